@@ -1,0 +1,49 @@
+import { randomInt } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { defineConfig } from '@playwright/test';
+import { findBrowser } from './scripts/browser.mjs';
+
+// Workers read this file again and must come to the same result: what was decided once is in the environment.
+if (process.env.TEST_PORT === undefined) {
+  // From 32,768 on, systems give ports to whoever asks for any.
+  process.env.TEST_PORT = String(20_000 + 2 * randomInt(6_000));
+  process.on('exit', () => rmSync(testFolder, { recursive: true, force: true }));
+}
+process.env.CHROMIUM_PATH ??= findBrowser() ?? undefined;
+
+const port = Number(process.env.TEST_PORT);
+/** Holds the built app, in "app", as long as the tests run. */
+export const testFolder = `dist/test-${port}`;
+
+export default defineConfig({
+  testDir: 'tests/browser',
+  testMatch: '**/*.test.ts',
+  outputDir: `test-results/${port}`,
+  fullyParallel: true,
+  // The machine may be busy with other work.
+  expect: { timeout: 15_000 },
+  reporter: 'list',
+  use: {
+    baseURL: `http://localhost:${port}`,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    locale: 'en-US',
+    timezoneId: 'Asia/Tokyo',
+    launchOptions: { executablePath: process.env.CHROMIUM_PATH },
+  },
+  webServer: [
+    {
+      // The app as a driver gets it.
+      command: 'node scripts/start.mjs',
+      url: `http://localhost:${port}`,
+      env: { PORT: String(port), BUILD_FOLDER: testFolder },
+      timeout: 120_000,
+    },
+    {
+      // Single modules, for tests that put one widget on an empty page: see `openModules` in tests/browser/modules.ts.
+      command: `npx vite --port ${port + 1} --strictPort --bypass-lock --logLevel warn`,
+      url: `http://localhost:${port + 1}/tests/browser/empty.html`,
+      env: { BUILD_FOLDER: testFolder },
+    },
+  ],
+});

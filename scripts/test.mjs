@@ -1,0 +1,18 @@
+import { installPackages, run } from './install.mjs';
+import { completeSettings } from './settings.mjs';
+
+installPackages();
+completeSettings();
+const { findBrowser, installBrowser } = await import('./browser.mjs');
+if (!findBrowser()) installBrowser();
+
+const steps = [
+  ['tsc'],
+  ['biome', 'check', '--error-on-warnings', '.'],
+  ['vitest', 'run'],
+  ['playwright', 'test'],
+];
+// All of them run, so that one round shows everything there is to mend.
+const failed = steps.filter((step) => !run('npx', step));
+for (const step of failed) console.error(`Failed: ${step.join(' ')}`);
+process.exit(failed.length > 0 ? 1 : 0);
