@@ -1,0 +1,104 @@
+import { Carrier, Terminal, type Vehicle } from './assets.ts';
+import { notNull } from './constraints.ts';
+import { DutyStatus } from './DutyStatus.ts';
+import { DutyStatusLogEvent } from './DutyStatusLogEvent.ts';
+import { LogEvent } from './LogEvent.ts';
+import type { CargoManifest } from './loads.ts';
+import {
+  bool,
+  constant,
+  double,
+  initially,
+  instant,
+  int,
+  list,
+  long,
+  neverNull,
+  one,
+  record,
+  storedAs,
+  text,
+  texts,
+} from './record.ts';
+
+/** The header of one driver's log of one day, with the driver's certification. */
+export class DriverLog extends record('com.kovrelin.transportation.assets.data.log.DriverLog', {
+  id: long(),
+  uuid: text(),
+  assetUuid: text(notNull()),
+  timezone: text(),
+  time: instant(),
+  certificationTime: instant(),
+  certificationTimezone: text(),
+  certificationRules: text(),
+  certificationHoursOfService: text(),
+  certificationRestartOption: text(),
+  driverSignature: text(),
+  comments: text(),
+  version: int(initially(0)),
+  deleted: bool(initially(false)),
+  beginningOdometer: double(),
+  beginningOdometerUnits: text(),
+  endingOdometer: double(),
+  endingOdometerUnits: text(),
+  driverDistance: double(),
+  driverDistanceUnits: text(),
+  vehicleDistance: double(),
+  vehicleDistanceUnits: text(),
+  vehicleNumbers: text(),
+  tractorNumbers: text(),
+  trailerNumbers: text(),
+  manifestNumbers: text(),
+  shipperAndProducts: text(storedAs('shipperProducts')),
+  driverName: text(),
+  codriverUuid: text(),
+  codriverName: text(),
+}) {
+  get date() {
+    return this.time;
+  }
+  /** Fills the texts that name the day's vehicles. */
+  set vehicles(vehicles: readonly Vehicle[] | null) {
+    if (vehicles === null) return;
+    const numbers = (some: readonly Vehicle[]) => some.map(({ assetId }) => `${assetId}`).join(', ');
+    this.vehicleNumbers = numbers(vehicles);
+    this.tractorNumbers = numbers(vehicles.filter(({ type }) => type !== 'Trailer'));
+    this.trailerNumbers = numbers(vehicles.filter(({ type }) => type === 'Trailer'));
+  }
+  /** Fills the texts that name the day's loads. */
+  setManifests(loads: readonly CargoManifest[] | null) {
+    if (loads === null) return;
+    this.manifestNumbers = loads.map(({ billNumber }) => `${billNumber}`).join(', ');
+    this.shipperAndProducts = loads.map(({ product, shipper }) => `${product} - ${shipper}`).join(', ');
+  }
+  /** Checks know this name; writing it changes nothing. */
+  set codriver(_driver: unknown) {}
+}
+
+/** One day's log as the server is asked to mail or fax it. */
+export class DriverLogPost extends record('com.kovrelin.transportation.assets.data.log.DriverLogPost', {
+  log: one(() => DriverLog),
+  startingStatus: constant(DutyStatus),
+  events: list(() => DutyStatusLogEvent),
+  // The next three are read position by position.
+  carriers: list(() => Carrier),
+  terminals: list(() => Terminal),
+  driverCarrierIds: texts(),
+  format: text(),
+}) {}
+
+/** A row of the lists of duty statuses: how long one lasted and what else was recorded meanwhile. */
+export class LogEventItem extends record('com.kovrelin.transportation.driver.client.LogEventItem', {
+  time: instant(),
+  duration: instant(),
+  timezone: text(),
+  city: text(),
+  state: text(),
+  remarks: text(),
+  status: constant(DutyStatus),
+  remarkEvents: list(() => LogEvent),
+  dutyStatusLogEvent: one(() => DutyStatusLogEvent),
+  multiDay: bool(initially(false)),
+  fake: bool(initially(false)),
+  index: int(neverNull),
+}) {}

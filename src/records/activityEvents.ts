@@ -1,0 +1,187 @@
+import { min, notNull } from './constraints.ts';
+import { type ConstantOf, enumeration } from './enumeration.ts';
+import { LogEvent } from './LogEvent.ts';
+import {
+  constant,
+  double,
+  initially,
+  instant,
+  long,
+  notCopied,
+  notStored,
+  record,
+  set,
+  text,
+} from './record.ts';
+
+export const ScaleType = enumeration(
+  'com.kovrelin.transportation.assets.data.log.ScaleType',
+  'SingleAxle',
+  'Tandem',
+);
+export type ScaleType = ConstantOf<typeof ScaleType>;
+
+export const YardWorkType = enumeration(
+  'com.kovrelin.transportation.assets.data.log.YardWorkType',
+  'Loading',
+  'LoadingDetention',
+  'Unloading',
+  'UnloadingDetention',
+  'Scale',
+  'Wash',
+  'WashDetention',
+  'DropAndHook',
+  'Other',
+);
+export type YardWorkType = ConstantOf<typeof YardWorkType>;
+
+export const CommentType = enumeration(
+  'com.kovrelin.transportation.assets.data.log.CommentType',
+  'AccidentReport',
+  'WashTicket',
+  'Fine',
+  'Permit',
+  'Remark',
+  'Other',
+);
+export type CommentType = ConstantOf<typeof CommentType>;
+
+export class ScaleLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.ScaleLogEvent',
+  {
+    location: text(),
+    manifestUuid: text(notNull('Load is required')),
+    type: constant(ScaleType, notNull('Type is required')),
+    pictureBase64: text(),
+    axleOne: double(),
+    axleTwo: double(),
+    axleThree: double(),
+    axleFour: double(),
+    axleFive: double(),
+    axleSix: double(),
+    axleSeven: double(),
+    axleEight: double(),
+    latitude: double(),
+    longitude: double(),
+    units: text(),
+  },
+  LogEvent,
+) {
+  get total() {
+    const { axleOne, axleTwo, axleThree, axleFour, axleFive, axleSix, axleSeven, axleEight } = this;
+    const axles = [axleOne, axleTwo, axleThree, axleFour, axleFive, axleSix, axleSeven, axleEight];
+    return axles.reduce<number>((total, weight) => total + (weight ?? 0), 0);
+  }
+  override toString() {
+    return `SCALE - ${this.type}`;
+  }
+}
+
+export class StateLineLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.StateLineLogEvent',
+  {
+    odometer: double(min(0, 'A valid number must be entered'), notNull('Odometer is required.')),
+    stateEntering: text(notNull('State entering is required.')),
+    stateExiting: text(notNull('State exiting is required.')),
+    vehicleUuid: text(),
+    odometerUnits: text(),
+    latitude: double(),
+    longitude: double(),
+  },
+  LogEvent,
+) {
+  override toString() {
+    return `STATE LINE ${this.stateExiting} into ${this.stateEntering}`;
+  }
+}
+
+/** Work in a yard that is paid by the hour. */
+export class YardWorkLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.YardWorkLogEvent',
+  {
+    tripId: text(),
+    type: constant(YardWorkType, notNull('Yard work type is required.')),
+    hours: double(min(0, 'A valid number is required for hours.'), notNull('Hours is required.')),
+    hourlyRate: double(),
+  },
+  LogEvent,
+) {
+  override toString() {
+    return `YARD WORK ${this.type} ${this.hours} hrs.`;
+  }
+}
+
+/** A document or remark of the day; its text is in `comments`. */
+export class CommentLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.CommentLogEvent',
+  {
+    type: constant(CommentType),
+    location: text(),
+    pictureBase64: text(),
+    latitude: double(),
+    longitude: double(),
+  },
+  LogEvent,
+) {
+  override toString() {
+    return `DOCUMENT - ${this.comments}`;
+  }
+}
+
+export class LocationLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.LocationLogEvent',
+  {
+    city: text(),
+    state: text(),
+    latitude: double(),
+    longitude: double(),
+  },
+  LogEvent,
+) {
+  static override readonly identifier = null;
+}
+
+/** One defect of one vehicle, found in one inspection. */
+export class VehicleIssue extends record('com.kovrelin.transportation.assets.data.log.VehicleIssue', {
+  id: long(),
+  vehicleUuid: text(notNull()),
+  driverUuid: text(notNull()),
+  vehicleInspectionLogEventUuid: text(notNull()),
+  issue: text(notNull()),
+  time: instant(notNull()),
+  timezone: text(notNull()),
+  comments: text(),
+}) {}
+
+/** A signed inspection of up to four vehicles. Its defects are stored as records of their own. */
+export class VehicleInspectionLogEvent extends record(
+  'com.kovrelin.transportation.assets.data.log.VehicleInspectionLogEvent',
+  {
+    vehicleIssues: set(
+      () => VehicleIssue,
+      notStored,
+      notCopied,
+      initially(() => new Set<VehicleIssue>()),
+    ),
+    vehicleOneUuid: text(),
+    vehicleTwoUuid: text(),
+    vehicleThreeUuid: text(),
+    vehicleFourUuid: text(),
+    driverSignature: text(),
+    mechanicSignature: text(),
+    driverApprovalSignature: text(),
+    driverSignatureTime: instant(),
+    driverSignatureTimezone: text(),
+    mechanicSignatureTime: instant(),
+    mechanicSignatureTimezone: text(),
+    driverApprovalSignatureTime: instant(),
+    driverApprovalSignatureTimezone: text(),
+  },
+  LogEvent,
+) {
+  override toString() {
+    return this.vehicleIssues === null
+      ? 'VEHICLE INSPECTION'
+      : `VEHICLE INSPECTION - ${this.vehicleIssues.size} issues.`;
+  }
+}

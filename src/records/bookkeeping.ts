@@ -1,0 +1,52 @@
+import { enumeration } from './enumeration.ts';
+import {
+  computed,
+  constant,
+  date,
+  identifier,
+  initially,
+  instant,
+  int,
+  notSent,
+  record,
+  secret,
+  sentAs,
+  text,
+} from './record.ts';
+
+/** The signed-in user. */
+export class LocalUser extends record('com.kovrelin.transportation.driver.client.LocalUser', {
+  accountId: text(identifier),
+  email: text(),
+  password: text(secret),
+  token: text(secret),
+  firstName: text(),
+  lastName: text(),
+}) {}
+
+/** How the exchange of one record type with the server went; it stays on the phone. */
+export class SyncLog extends record('com.kovrelin.transportation.driver.client.sync.SyncLog', {
+  failureCount: int(notSent, initially(0)),
+  entityType: text(identifier, notSent),
+  lastSyncAttempt: instant(notSent, initially(0)),
+  lastSyncSuccess: instant(notSent, initially(0)),
+}) {}
+
+const ChangeType = enumeration('com.corvalt.persistence.ChangeType', 'Insert', 'Update', 'Delete');
+
+/** Who changed which record on the server, to which version and why. */
+export class AuditLogEntryStringId extends record('com.corvalt.persistence.jpa.AuditLogEntryStringId', {
+  id: text(
+    notSent,
+    computed((entry) => `${entry.persistableType}${entry.persistableUuid}${entry.newVersion}`),
+  ),
+  persistableUuid: text(sentAs('persistableId')),
+  persistableType: text(),
+  newVersion: int(),
+  changedBy: text(),
+  reasonCode: text(),
+  comments: text(),
+  changeDate: date(),
+  changeTimezone: text(),
+  changeType: constant(ChangeType),
+}) {}

@@ -1,0 +1,28 @@
+interface Versioned {
+  uuid: string | null;
+  version: number | null;
+  deleted: boolean | null;
+}
+
+/**
+ * The newest version of each record, in the order in which they first appear, without deleted ones: a deletion
+ * hides the older versions too. Derived events have no uuid and don't belong here.
+ */
+export function latestVersions<R extends Versioned>(records: readonly R[]): R[] {
+  const latest = new Map<string | null, R>();
+  for (const record of records) {
+    const kept = latest.get(record.uuid);
+    if (!kept || (record.version ?? 0) > (kept.version ?? 0)) latest.set(record.uuid, record);
+  }
+  return [...latest.values()].filter((record) => !record.deleted);
+}
+
+interface Timed {
+  time: number | null;
+}
+/** Sorts events, their list items and notifications. */
+export const latestFirst = (a: Timed, b: Timed) => (b.time ?? 0) - (a.time ?? 0);
+
+/** As the log lists its events. Of two at one instant the same comes first on each phone, whatever was edited since. */
+export const latestEventFirst = (a: Timed & Versioned, b: Timed & Versioned) =>
+  latestFirst(a, b) || ((a.uuid ?? '') < (b.uuid ?? '') ? -1 : Number(a.uuid !== b.uuid));
