@@ -1,0 +1,53 @@
+import { platformName } from './device.ts';
+
+type Ask = () => Promise<string>;
+
+const location: Ask = async () => {
+  const { Geolocation } = await import('@capacitor/geolocation');
+  return (await Geolocation.requestPermissions()).location;
+};
+const notifications: Ask = async () => {
+  const { LocalNotifications } = await import('@capacitor/local-notifications');
+  return (await LocalNotifications.requestPermissions()).display;
+};
+/** Given with the installation, or asked for by the plug-in that needs it, when it does. */
+const unasked = null;
+
+/** What the app needs on Android, in the order in which the driver is asked. */
+const permissions: Record<string, Ask | null> = {
+  ACCESS_COARSE_LOCATION: location,
+  ACCESS_FINE_LOCATION: location,
+  ACCESS_NETWORK_STATE: unasked,
+  ACCESS_WIFI_STATE: unasked,
+  INTERNET: unasked,
+  GET_ACCOUNTS: unasked,
+  WAKE_LOCK: unasked,
+  ACCESS_LOCATION_EXTRA_COMMANDS: unasked,
+  RECEIVE_BOOT_COMPLETED: unasked,
+  WRITE_EXTERNAL_STORAGE: unasked,
+  BLUETOOTH: unasked,
+  BLUETOOTH_ADMIN: unasked,
+  'com.google.android.gms.permission.ACTIVITY_RECOGNITION': unasked,
+  'com.google.android.c2dm.permission.RECEIVE': notifications,
+  'com.google.android.c2dm.permission.SEND': unasked,
+};
+
+export class DevicePermissions {
+  constructor(private readonly alert: (text: string) => void) {}
+
+  /** Asks once per start of the app, on Android only; elsewhere each plug-in asks at its first use. */
+  async check(): Promise<void> {
+    if (platformName() !== 'android') return;
+    try {
+      const answers: string[] = [];
+      for (const ask of new Set(Object.values(permissions))) {
+        if (ask) answers.push(await ask());
+      }
+      if (answers.includes('denied')) {
+        this.alert('You must allow these permissions for kovrelin to work properly.');
+      }
+    } catch (error) {
+      console.error('Failed to ask for permissions.', error);
+    }
+  }
+}

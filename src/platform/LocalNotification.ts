@@ -1,0 +1,69 @@
+import type { LocalNotificationsPlugin } from '@capacitor/local-notifications';
+
+type Plugin = Pick<
+  LocalNotificationsPlugin,
+  | 'cancel'
+  | 'checkPermissions'
+  | 'getPending'
+  | 'removeAllDeliveredNotifications'
+  | 'requestPermissions'
+  | 'schedule'
+>;
+
+/** Phones number their notifications. The same text always gives the same number, also after a restart. */
+export function notificationNumber(id: string): number {
+  let number = 0;
+  for (const character of id) number = (Math.imul(number, 31) + (character.codePointAt(0) as number)) | 0;
+  return number;
+}
+
+/**
+ * Notifications that appear at their time even when the app is not in front. A browser shows them only while the app
+ * is open in it.
+ */
+export class LocalNotification {
+  /** Withdrawing and scheduling take several steps: one waits for the other, or the new ones would be withdrawn too. */
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly load: () => Promise<{ LocalNotifications: Plugin }> = () =>
+      import('@capacitor/local-notifications'),
+  ) {}
+
+  /** A notification with an id that is already scheduled takes its place. */
+  schedule(at: number, id: string, title: string, text: string): Promise<void> {
+    return this.#next('schedule a notification', async ({ LocalNotifications }) => {
+      let { display } = await LocalNotifications.checkPermissions();
+      if (display.startsWith('prompt')) ({ display } = await LocalNotifications.requestPermissions());
+      if (display !== 'granted') return console.warn('Notifications are not allowed on this phone.');
+      await LocalNotifications.schedule({
+        notifications: [
+          {
+            id: notificationNumber(id),
+            title,
+            body: text,
+            // Else Android waits until somebody takes up the phone.
+            schedule: { at: new Date(at), allowWhileIdle: true },
+            ongoing: false,
+          },
+        ],
+      });
+    });
+  }
+
+  /** Withdraws all that are scheduled and all that are shown. */
+  cancelAll(): Promise<void> {
+    return this.#next('withdraw the notifications', async ({ LocalNotifications }) => {
+      const { notifications } = await LocalNotifications.getPending();
+      if (notifications.length > 0) await LocalNotifications.cancel({ notifications });
+      await LocalNotifications.removeAllDeliveredNotifications();
+    });
+  }
+
+  #next(what: string, action: (module: { LocalNotifications: Plugin }) => Promise<void>): Promise<void> {
+    this.#last = this.#last
+      .then(async () => action(await this.load()))
+      .catch((error) => console.warn(`Failed to ${what}.`, error));
+    return this.#last;
+  }
+}

@@ -1,0 +1,59 @@
+export interface Position {
+  /** Milliseconds since 1970. */
+  readonly timestamp: number;
+  readonly coords: {
+    readonly latitude: number;
+    readonly longitude: number;
+    /** Metres. */
+    readonly accuracy: number;
+    readonly altitude: number | null;
+    readonly speed: number | null;
+    readonly heading: number | null;
+  };
+}
+
+/** What keeps a position away, with the codes of web browsers. */
+export const positionErrors = { denied: 1, unavailable: 2, timedOut: 3 } as const;
+
+export class PositionError extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export interface PositionRequest {
+  readonly highAccuracy: boolean;
+  /** How old a known position may be, in ms. */
+  readonly maximumAge: number;
+  /** In ms. */
+  readonly timeout: number;
+}
+
+/** Where the phone is. Fails with a `PositionError`. */
+export type FindPosition = (request: PositionRequest) => Promise<Position>;
+
+export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, timeout }) => {
+  const { Geolocation } = await import('@capacitor/geolocation');
+  try {
+    return await Geolocation.getCurrentPosition({ enableHighAccuracy: highAccuracy, maximumAge, timeout });
+  } catch (error) {
+    const { code, message } = error as { code?: unknown; message: string };
+    throw new PositionError(typeof code === 'number' ? code : phoneErrorCode(code), message);
+  }
+};
+
+function phoneErrorCode(code: unknown): number {
+  switch (code) {
+    case 'OS-PLUG-GLOC-0010':
+      return positionErrors.timedOut;
+    case 'OS-PLUG-GLOC-0003':
+    case 'OS-PLUG-GLOC-0008':
+    case 'OS-PLUG-GLOC-0009':
+      return positionErrors.denied;
+    default:
+      return positionErrors.unavailable;
+  }
+}
