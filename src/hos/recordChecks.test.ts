@@ -1,0 +1,59 @@
+import { describe, expect, test } from 'vitest';
+import { CommentLogEvent, FuelLogEvent, ScaleLogEvent, StateLineLogEvent } from '../records/classes.ts';
+import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { hourMs, minuteMs } from '../time/zones.ts';
+import { recordViolations, speedViolations } from './recordChecks.ts';
+
+describe('speed', () => {
+  const drive = (miles: number | null, minutes: number, odometerUnits = 'MILE') => [
+    new DutyStatusLogEvent({ time: 0, status: 'Driving', odometer: 1000, odometerUnits: 'MILE' }),
+    new DutyStatusLogEvent({ time: 1, status: 'Driving', odometer: null }),
+    new DutyStatusLogEvent({ time: minutes * minuteMs, status: 'OffDuty', odometer: miles, odometerUnits }),
+  ];
+  const cases: [
+    name: string,
+    events: DutyStatusLogEvent[],
+    isMetric: boolean,
+    expected: (string | null)[],
+  ][] = [
+    ['75 miles in an hour', drive(1075, 60), false, []],
+    ['a little more', drive(1075.5, 60), false, ['Speed violation 75 MPH.']],
+    ['shown in kilometres', drive(1080, 60), true, ['Speed violation 128 KmH.']],
+    ['readings in two units', drive(1001 / 0.621371192237, 60, 'KM'), false, []],
+    ['two readings at one instant', drive(1100, 0), false, []],
+    ['no reading at the end', drive(null, 60), false, []],
+  ];
+  test.each(cases)('%s', (_name, events, isMetric, expected) =>
+    expect(speedViolations(events, isMetric ? 121 : 75, isMetric).map(({ message }) => message)).toEqual(
+      expected,
+    ),
+  );
+});
+
+test('records made under an unsuitable duty status', () => {
+  const statuses = [
+    new DutyStatusLogEvent({ time: 2 * hourMs, status: 'Driving' }),
+    new DutyStatusLogEvent({ time: 4 * hourMs, status: 'OnDutyNotDriving' }),
+  ];
+  const at = (hours: number) => ({ time: hours * hourMs, timezone: 'America/Chicago' });
+  const records = [
+    new FuelLogEvent(at(1)),
+    new ScaleLogEvent(at(3)),
+    new StateLineLogEvent(at(3)),
+    new CommentLogEvent(at(3)),
+    new ScaleLogEvent(at(4)),
+    new StateLineLogEvent(at(4)),
+  ];
+  const found = recordViolations(records, statuses);
+  expect(found.map(({ message }) => message)).toEqual([
+    'You have Fuel with a duty status of Off Duty. We recommend changing your  duty status to On Duty, or changing your record date & time.',
+    'You have Scale with a duty status of Driving. We recommend changing your  duty status to On Duty, or changing your record date & time.',
+    'You have State Line with a duty status of On Duty Not Driving. We recommend changing your  duty status to Driving, or changing your record date & time.',
+  ]);
+  expect(found[0]).toMatchObject({
+    short_message: 'R',
+    violation_type: 'Record',
+    violation_end_time: hourMs + minuteMs,
+    violationEndTimezone: 'America/Chicago',
+  });
+});

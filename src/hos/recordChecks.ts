@@ -1,0 +1,63 @@
+import type { DefaultViolationMessage } from '../records/DefaultViolationMessage.ts';
+import type { DutyStatus } from '../records/DutyStatus.ts';
+import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import type { LogEvent } from '../records/LogEvent.ts';
+import { recordKind, recordLabel } from '../records/recordKinds.ts';
+import { toDisplayWords } from '../records/texts.ts';
+import { hourMs, minuteMs } from '../time/zones.ts';
+import { odometerInUnits } from './distance.ts';
+import { type DutyEvent, inTimeOrder, statusInForceAt } from './duty.ts';
+import { message } from './messages.ts';
+
+/** The drives whose average speed, by their odometers, lies above the limit. */
+export function speedViolations(
+  events: readonly DutyStatusLogEvent[],
+  limit: number,
+  isMetric: boolean,
+): DefaultViolationMessage[] {
+  const unit = isMetric ? 'KM' : 'MILE';
+  const found: DefaultViolationMessage[] = [];
+  let opening: { event: DutyEvent; odometer: number } | null = null;
+  for (const event of inTimeOrder(events)) {
+    const odometer = odometerInUnits(event, unit);
+    if (odometer === null) continue;
+    if (event.status === 'Driving') {
+      opening ??= { event, odometer };
+      continue;
+    }
+    const start = opening?.event.time ?? event.time;
+    if (opening && event.time > start) {
+      const speed = (odometer - opening.odometer) / ((event.time - start) / hourMs);
+      const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
+      if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, event.time));
+    }
+    opening = null;
+  }
+  return found;
+}
+
+const endings: Partial<Record<DutyStatus, string>> = {
+  OnDutyNotDriving: 'On Duty, or changing your record date & time.',
+  Driving: 'Driving, or changing your record date & time.',
+};
+
+function recordViolation(record: LogEvent & { time: number }, status: DutyStatus) {
+  const ending = endings[recordKind(record).belongsIn ?? 'OnDutyNotDriving'];
+  const text = `You have ${recordLabel(record)} with a duty status of ${toDisplayWords(status)}. We recommend changing your  duty status to ${ending}`;
+  return message({ code: 'R', type: 'Record', text }, record.time, record.time + minuteMs, record.timezone);
+}
+
+/** The records made under a duty status in which such a record doesn't belong. */
+export function recordViolations(
+  records: readonly LogEvent[],
+  dutyStatusEvents: readonly DutyStatusLogEvent[],
+): DefaultViolationMessage[] {
+  const found: DefaultViolationMessage[] = [];
+  for (const record of records) {
+    const { belongsIn } = recordKind(record);
+    if (belongsIn === null || record.time === null) continue;
+    const status = statusInForceAt(record.time, dutyStatusEvents);
+    if (status !== belongsIn) found.push(recordViolation(record as LogEvent & { time: number }, status));
+  }
+  return found;
+}

@@ -1,0 +1,240 @@
+import { expect, test } from 'vitest';
+import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { minuteMs } from '../time/zones.ts';
+import { messagesInRange } from './messages.ts';
+import { chosenRuleSet } from './ruleSets.ts';
+import { storedSettings } from './testing/logDays.ts';
+import { type Life, type Rules, type Status, slowJudge } from './testing/slowJudge.ts';
+import { validate } from './validate.ts';
+
+/** The same numbers on every run, so that a difference can be found again by its seed. */
+function randomFrom(seed: number) {
+  let state = seed * 2_654_435_761;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let t = Math.imul(state ^ (state >>> 15), 1 | state);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 4_294_967_296;
+  };
+}
+
+const zones = ['America/Chicago', 'America/St_Johns', 'America/Anchorage', 'Pacific/Honolulu', 'Asia/Tokyo'];
+/** Ordinary days and those on which North America changes its clocks. */
+const dates = ['2015-06-17', '2015-03-08', '2015-03-12', '2015-11-01', '2015-11-05', '2016-01-02'];
+const statuses: Status[] = ['OffDuty', 'SleeperBerth', 'Driving', 'OnDutyNotDriving'];
+
+const pick = <T>(random: () => number, from: readonly T[]) => from[Math.floor(random() * from.length)] as T;
+
+/** Faults live at the limits: lengths in hours at which some rule begins or ends to hold, give or take a minute. */
+const lengths: Record<Status, number[]> = {
+  OffDuty: [0.25, 0.5, 0.5, 1, 2, 2, 3, 7, 8, 8, 9, 10, 10, 12, 24, 34, 36, 48, 72],
+  SleeperBerth: [0.5, 2, 2, 3, 5, 7, 8, 8, 8, 8.5, 9, 10],
+  Driving: [0.5, 1, 2, 3, 4, 5, 5.5, 8, 11, 13],
+  OnDutyNotDriving: [0.25, 0.5, 1, 2, 4, 8],
+};
+
+type Special = Partial<Rules>;
+const usa = {
+  cycleSetting: 'HoursOfService',
+  cycles: [
+    ['60 Hrs / 7 Days', 34],
+    ['70 Hrs / 8 Days', 34],
+  ] as [string, number | null][],
+  optionSetting: 'RestartOption',
+  options: [
+    ['395.3(c)(1) - Normal 34hr Restart', {}],
+    ['395.1(o) - Short haul driver', { shortHaul: true }],
+    ['395.1(d) - Oil field driver', { restartHours: 24 }],
+    ['395.5 - Passenger Carrying Vehicle', { vehicle: 'passenger', restartHours: null }],
+  ] as [string, Special][],
+};
+const countries: Record<Rules['country'], typeof usa> = {
+  'USA 2014': usa,
+  'USA 2012': usa,
+  'Alaska 2012': {
+    cycleSetting: 'AlaskaHoursOfService',
+    cycles: [
+      ['70 Hrs / 7 Days', null],
+      ['80 Hrs / 8 Days', null],
+    ],
+    optionSetting: 'AlaskaRestartOption',
+    options: [
+      ['395.1(h)(1) - Property Carrying Vehicle', {}],
+      ['395.1(h)(2) - Passenger Carrying Vehicle', { vehicle: 'passenger' }],
+      ['another', { vehicle: 'none' }],
+    ],
+  },
+  'Canada 2007': {
+    cycleSetting: 'CanadaHoursOfService',
+    cycles: [
+      ['70 Hrs / 7 Days', 36],
+      ['120 Hrs / 14 Days', 72],
+    ],
+    optionSetting: 'RestartOption',
+    options: [['', {}]],
+  },
+};
+
+interface Case {
+  life: Life;
+  rules: Rules;
+  settings: Record<string, string>;
+  events: DutyStatusLogEvent[];
+  zone: string;
+  statusAtDayStart: Status;
+  now: number;
+}
+
+function someCase(country: Rules['country'], random: () => number): Case {
+  const zone = pick(random, zones);
+  const date = Temporal.PlainDate.from(pick(random, dates));
+  const minuteOf = (daysLater: number) =>
+    date.add({ days: daysLater }).toZonedDateTime(zone).epochMilliseconds / minuteMs;
+  const [day, nextDay] = [minuteOf(0), minuteOf(1)];
+  const daysBefore = Array.from({ length: 15 }, (_, index) => minuteOf(-index - 1));
+
+  const kind = pick(random, ['today', 'today', 'today', 'past', 'past', 'tomorrow'] as const);
+  const isToday = kind === 'today';
+  const now = {
+    today: day + Math.floor(random() * (nextDay - day)),
+    past: nextDay + Math.floor(random() * 9999),
+    tomorrow: day - 1 - Math.floor(random() * 1300),
+  }[kind];
+  const knownDays = pick(random, [0, 1, 2, 5, 9, 15, 15, 15]);
+  let minute = Math.min(minuteOf(-knownDays) + Math.floor(random() * 900), now, nextDay - 1);
+  const events: DutyStatusLogEvent[] = [];
+  const marks = new Map<number, boolean>();
+  let status = pick(random, statuses);
+  // Some drivers enter a change before it happens.
+  const lastEntry = kind !== 'past' && random() < 0.8 ? now : nextDay - 1;
+  while (minute <= lastEntry) {
+    const mark = pick(random, [null, null, null, null, true, false]);
+    events.push(
+      new DutyStatusLogEvent({ time: minute * minuteMs, timezone: zone, status, resetBreak: mark }),
+    );
+    if (mark !== null) marks.set(minute, mark);
+    minute += Math.max(
+      1,
+      Math.round(pick(random, lengths[status]) * 60) + pick(random, [0, 0, 0, 1, -1, 15]),
+    );
+    status = pick(
+      random,
+      random() < 0.6 && status === 'OffDuty' ? (['Driving', 'OnDutyNotDriving'] as const) : statuses,
+    );
+  }
+
+  const statusAtDayStart = pick(random, statuses);
+  const first = Math.min(day, (events[0]?.time ?? day * minuteMs) / minuteMs);
+  const lived: Status[] = [];
+  for (let at = first, index = -1; at < nextDay; at++) {
+    while ((events[index + 1]?.time ?? Number.POSITIVE_INFINITY) <= at * minuteMs) index++;
+    lived.push((events[index]?.status as Status) ?? (events.length > 0 ? statusAtDayStart : 'OffDuty'));
+  }
+  const lastEvent = (events.at(-1)?.time ?? 0) / minuteMs;
+
+  const { cycleSetting, cycles, optionSetting, options } = countries[country];
+  const [cycle, cycleRestartHours] = pick(random, cycles);
+  const [cycleHours, cycleDays] = cycle.split(/\D+/).map(Number) as [number, number];
+  const [option, special] = pick(random, options);
+  const realTime = random() < 0.7;
+
+  const isLaterKnown = kind === 'past' && random() < 0.3;
+  const later = new DutyStatusLogEvent({ time: nextDay * minuteMs, timezone: zone, status });
+  return {
+    zone,
+    events: isLaterKnown ? [later, ...events] : events,
+    statusAtDayStart,
+    now: now * minuteMs,
+    settings: {
+      'government.regulations': country,
+      RealTimeLoggingValue: String(realTime),
+      [cycleSetting]: cycle,
+      [optionSetting]: option,
+    },
+    rules: {
+      country,
+      vehicle: 'property',
+      shortHaul: false,
+      cycleDays,
+      cycleHours,
+      restartHours: cycleRestartHours,
+      realTime,
+      ...special,
+    },
+    life: {
+      first,
+      statuses: lived,
+      day,
+      nextDay,
+      daysBefore,
+      isToday,
+      now,
+      judgedUntil: kind === 'past' ? nextDay : lastEvent > now ? lastEvent : isToday ? now : day,
+      firstKnown: events.length > 0 ? (events[0]?.time as number) / minuteMs : day,
+      minuteOfDay(at) {
+        const time = Temporal.Instant.fromEpochMilliseconds(at * minuteMs).toZonedDateTimeISO(zone);
+        return time.hour * 60 + time.minute;
+      },
+      marks,
+    },
+  };
+}
+
+const spans = (minutes: Iterable<number>, day: number) => {
+  const found: [number, number][] = [];
+  for (const minute of [...minutes].sort((a, b) => a - b)) {
+    const last = found.at(-1);
+    if (last?.[1] === minute - day) last[1]++;
+    else found.push([minute - day, minute - day + 1]);
+  }
+  return found.map(([from, to]) => `${from}-${to}`).join(' ');
+};
+
+test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
+  'the engine and the slow judge agree on a thousand lives under %s',
+  (country) => {
+    for (let seed = 1; seed <= 1000; seed++) {
+      const { life, rules, settings, events, zone, statusAtDayStart, now } = someCase(
+        country,
+        randomFrom(seed),
+      );
+      const { day, nextDay } = life;
+      const ruleSet = chosenRuleSet(storedSettings(settings));
+      if (!ruleSet) throw new Error('No rule set');
+      const result = validate(ruleSet, day * minuteMs, zone, events, statusAtDayStart, now);
+
+      const engine: Record<string, Set<number>> = {};
+      const opinion = slowJudge(life, rules);
+      const texts = [...opinion.violations.keys()].sort((a, b) => b.length - a.length);
+      for (const one of messagesInRange(result.messages, day * minuteMs, nextDay * minuteMs - 1)) {
+        if (one.violation_type === 'Rule') continue;
+        const text = texts.find((start) => one.message?.startsWith(start)) ?? one.message ?? '';
+        engine[text] ??= new Set();
+        const from = Math.floor((one.violation_start_time as number) / minuteMs);
+        const to = Math.floor(((one.violation_end_time as number) + 1) / minuteMs);
+        for (let at = Math.max(from, day); at < Math.min(Math.max(to, from + 1), nextDay); at++)
+          engine[text].add(at);
+      }
+      const restart = (instant: number | null) => instant && Math.ceil(instant / minuteMs);
+      const told = {
+        violations: Object.fromEntries(
+          Object.entries(engine)
+            .map(([text, minutes]) => [text, spans(minutes, day)])
+            .filter(([, minutes]) => minutes)
+            .sort(),
+        ),
+        dailyRestart: restart(result.summary.dailyRestart),
+        lastRestart: restart(result.summary.lastRestart),
+      };
+      const expected = {
+        violations: Object.fromEntries(
+          [...opinion.violations].map(([text, minutes]) => [text, spans(minutes, day)]).sort(),
+        ),
+        dailyRestart: opinion.dailyRestart ?? life.daysBefore[rules.cycleDays - 1],
+        lastRestart: opinion.lastRestart,
+      };
+      expect(told, `${country}, seed ${seed}`).toEqual(expected);
+    }
+  },
+  60_000,
+);
