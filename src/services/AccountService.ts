@@ -1,0 +1,217 @@
+import type { Clock } from '../platform/clock.ts';
+import {
+  Driver,
+  DriverSetting,
+  DriverTerminal,
+  DutyStatusLogEvent,
+  LocalUser,
+  ownDriverUuid,
+} from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
+import { EntityDao } from '../store/EntityDao.ts';
+import { hasPassed, minuteMs } from '../time/zones.ts';
+import { errorTypes, ServerError } from '../wire/ServerError.ts';
+import type { AppEventDetails, AppEvents } from './events.ts';
+import type { ImageManager } from './ImageManager.ts';
+import type { LogCache } from './LogCache.ts';
+import type { PageNavigation } from './PageName.ts';
+import type { RecapManager } from './RecapManager.ts';
+import { keysOfSession, type StorageKeys } from './StorageKeys.ts';
+import type { TaskManager } from './TaskManager.ts';
+import type { Stores } from './unsentRecords.ts';
+
+/** What it needs of the other services. Those that are made after this one are fetched when they are needed. */
+export interface AccountSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly keys: StorageKeys;
+  readonly stores: Stores;
+  readonly remote: Pick<Remote, 'ask' | 'endSignIn' | 'isOnline'>;
+  /** Stands before the e-mail address in the name by which the server knows the driver. */
+  readonly signInNamePrefix: string;
+  /** Null however the question ends without a password. */
+  readonly askPassword: (title: string, okText: string, cancelText: string) => Promise<string | null>;
+  readonly navigation: Pick<PageNavigation, 'show'>;
+  readonly cache: Pick<LogCache, 'findByUuid' | 'hasUnsentChanges' | 'setEventsEnabled'>;
+  readonly tasks: Pick<TaskManager, 'held' | 'start' | 'stop'>;
+  readonly images: Pick<ImageManager, 'hasUnsentImages'>;
+  readonly recap: Pick<RecapManager, 'scheduleRecompute'>;
+  /** What is done for the driver in the background; each ends it. */
+  readonly activities: readonly (() => void)[];
+  /** Everything that keeps or shows something of the driver. */
+  readonly traces: readonly { clear(): unknown }[];
+}
+
+const logoutPatience = 10_000;
+/** A synchronisation signs in again for every type, and would ask a driver who cancels just as often. */
+const pauseAfterCancel = 5 * minuteMs;
+
+/** Runs a step of signing out. One that fails must not keep the others from the driver's data. */
+async function attempt(step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    console.error('A step of signing out failed.', error);
+  }
+}
+
+/** Knows who is signed in on this phone, signs in again by itself and signs out. */
+export class AccountService {
+  readonly #with: AccountSurroundings;
+  readonly #users: EntityDao<LocalUser>;
+  #isFirstSyncPending = false;
+  #isAskingPassword = false;
+  #cancelledAt = 0;
+  #signingOut = false;
+
+  constructor(surroundings: AccountSurroundings) {
+    this.#with = surroundings;
+    this.#users = new EntityDao(surroundings.stores.live, LocalUser);
+    surroundings.events.on('SyncComplete', (complete) => this.#onSyncComplete(complete));
+  }
+
+  /** With the password and token, which belong in no log and on no screen. */
+  getLocalUser(): LocalUser | null {
+    return this.#users.findAll()[0] ?? null;
+  }
+
+  setLocalUser(user: LocalUser): void {
+    const others = this.#users.findAll().filter(({ accountId }) => accountId !== user.accountId);
+    // An app that ends in between still knows a user.
+    if (this.#users.find(user.accountId)) this.#users.merge(user);
+    else this.#users.persist(user);
+    for (const other of others) this.#users.remove(other);
+  }
+
+  /** The uuid of the driver's own `Driver` record, which all of the driver's records carry. */
+  driverUuid(): string {
+    const user = this.getLocalUser();
+    if (!user) throw new Error('Nobody is signed in.');
+    return ownDriverUuid(user.accountId);
+  }
+
+  driverCreatedDate(): number | null {
+    return this.#with.cache.findByUuid(Driver, this.driverUuid())?.createdDate ?? null;
+  }
+
+  /** Signs in again with what is stored. Asks for the password when the server refuses it. */
+  async reLogin(): Promise<void> {
+    const user = this.getLocalUser();
+    if (!user || this.#signingOut) return;
+    const { remote, signInNamePrefix } = this.#with;
+    try {
+      await remote.ask('login', `${signInNamePrefix}${user.email}`, user.password ?? '');
+      console.info(`Logged in as user ${user.email}`);
+    } catch (error) {
+      if (error instanceof ServerError && error.is(errorTypes.FailedAuthenticationException)) {
+        await this.#askPassword(user);
+      } else {
+        console.error(`Login failed! [${(error as Error).name}].`);
+      }
+    }
+  }
+
+  /** The next silent sign-in uses the new password. */
+  async #askPassword({ accountId }: LocalUser): Promise<void> {
+    const { askPassword, clock } = this.#with;
+    if (this.#isAskingPassword || !hasPassed(pauseAfterCancel, this.#cancelledAt, clock.now())) return;
+    this.#isAskingPassword = true;
+    try {
+      const password = await askPassword('Please enter your password', 'Login', 'Cancel');
+      if (password === null) this.#cancelledAt = clock.now();
+      const user = this.getLocalUser()?.copy();
+      if (password === null || user?.accountId !== accountId) return;
+      user.password = password;
+      this.setLocalUser(user);
+    } catch (error) {
+      console.error('The new password could not be kept.', error);
+    } finally {
+      this.#isAskingPassword = false;
+    }
+  }
+
+  /** Whether the driver's settings are still on the way from the server. */
+  get isFirstSyncPending(): boolean {
+    return this.#isFirstSyncPending;
+  }
+
+  /** Right after a sign-in: the first synchronisation fills the cache, and nobody is told of each record. */
+  beginFirstSync(): void {
+    this.#isFirstSyncPending = true;
+    this.#with.cache.setEventsEnabled(false);
+  }
+
+  #onSyncComplete({ settingsReceived }: AppEventDetails['SyncComplete']): void {
+    if (!this.#isFirstSyncPending || this.#signingOut) return;
+    const { cache, events, recap, tasks } = this.#with;
+    try {
+      cache.setEventsEnabled(true);
+      if (settingsReceived) {
+        this.#isFirstSyncPending = false;
+        for (const { type } of [Driver, DutyStatusLogEvent, DriverSetting, DriverTerminal]) {
+          events.fire('CacheLoaded', { entityType: type });
+        }
+      } else {
+        // Whoever hears that the settings are loaded writes defaults for those that the server still has.
+        recap.scheduleRecompute();
+      }
+    } catch (error) {
+      console.error('Failed to handle sync complete event in account manager.', error);
+    } finally {
+      tasks.held = false;
+      tasks.start();
+    }
+  }
+
+  /** Whether signing out would lose records, messages or pictures that the server does not have. */
+  hasUnsentChanges(): boolean {
+    const { cache, images, stores } = this.#with;
+    return (
+      cache.hasUnsentChanges() ||
+      images.hasUnsentImages() ||
+      stores.live.query('findMessagePostByPending', {}).length > 0
+    );
+  }
+
+  /** Ends on the sign-in page, with nothing of the driver left on the phone. */
+  async signOut(): Promise<void> {
+    if (this.#signingOut) return;
+    this.#signingOut = true;
+    const { activities, remote, tasks } = this.#with;
+    tasks.held = true;
+    tasks.stop();
+    for (const end of activities) attempt(end);
+    if (remote.isOnline()) await this.#logout();
+    this.#clearSession();
+  }
+
+  async #logout(): Promise<void> {
+    const { clock, remote } = this.#with;
+    let stopWaiting = () => {};
+    const patience = new Promise<void>((resolve) => {
+      stopWaiting = clock.after(logoutPatience, resolve);
+    });
+    try {
+      await Promise.race([remote.ask('logout'), patience]);
+    } catch (error) {
+      console.error('Failed to logout.', error);
+    }
+    stopWaiting();
+  }
+
+  #clearSession(): void {
+    const { cache, events, keys, navigation, remote, stores, traces } = this.#with;
+    this.#isFirstSyncPending = false;
+    this.#cancelledAt = 0;
+    for (const key of keysOfSession) attempt(() => keys.remove(key));
+    attempt(() => stores.removeAll());
+    attempt(() => remote.endSignIn());
+    for (const trace of traces) attempt(() => trace.clear());
+    cache.setEventsEnabled(true);
+    events.fire('BackButtonVisibility', { visible: false, label: 'Cancel' });
+    events.fire('DoneButtonVisibility', { visible: false, label: 'Done', icon: null });
+    events.fire('NavigationEnabled', { enabled: false });
+    this.#signingOut = false;
+    attempt(() => navigation.show('SigninPage'));
+  }
+}

@@ -1,0 +1,139 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import {
+  CargoManifest,
+  DriverVehicle,
+  DutyStatusNotification,
+  FuelLogEvent,
+  LogEvent,
+  MessagePost,
+  type RecordBase,
+} from '../records/index.ts';
+import { DatabaseCleanupRepeatingTask } from './DatabaseCleanupRepeatingTask.ts';
+import { event, TestPhone } from './testing/phone.ts';
+import { unsentRecords } from './unsentRecords.ts';
+
+let phone: TestPhone;
+let size: number;
+let syncing: boolean;
+let isFirstSyncPending: boolean;
+let toasts: string[];
+let daysShown: number | null;
+
+function newTask({ cache, clock, dates, keys, stores }: TestPhone): DatabaseCleanupRepeatingTask {
+  return new DatabaseCleanupRepeatingTask({
+    clock,
+    stores,
+    cache,
+    keys,
+    dates: {
+      ...dates,
+      setMaxDaysBack(days) {
+        daysShown = days;
+      },
+    },
+    sync: { isSyncInProgress: () => syncing },
+    account: {
+      get isFirstSyncPending() {
+        return isFirstSyncPending;
+      },
+    },
+    storedSize: () => size,
+    cycleDays: () => 8,
+    toastError: (message) => toasts.push(message),
+  });
+}
+
+beforeEach(() => {
+  phone = new TestPhone();
+  [size, syncing, isFirstSyncPending, toasts, daysShown] = [0, false, false, [], null];
+  for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+});
+
+/** The first instant of the day so many days ago. */
+const ago = (days: number) => phone.dates.dayStartDaysAgo(days);
+
+const cases: [name: string, record: () => RecordBase, stays: boolean][] = [
+  ['an event of the last day that is kept', () => event(FuelLogEvent, { time: ago(15) }), true],
+  ['an event of the day before', () => event(FuelLogEvent, { time: ago(15) - 1 }), false],
+  ['a vehicle never dropped off', () => new DriverVehicle({ pickupTime: ago(365) }), true],
+  ['a vehicle dropped off long ago', () => new DriverVehicle({ dropoffTime: ago(16) }), false],
+  ['a load due within half a year', () => new CargoManifest({ scheduledDeliveryTime: ago(179) }), true],
+  ['a load due before', () => new CargoManifest({ scheduledDeliveryTime: ago(181) }), false],
+  ['a load without schedule', () => new CargoManifest(), true],
+];
+for (const [name, record, stays] of cases) {
+  test(`${name} ${stays ? 'stays' : 'goes'}, and the server is not told`, () => {
+    const { live } = phone.stores;
+    const held = phone.receive(record());
+    newTask(phone).execute();
+    expect(live.heldFor(held) !== null).toBe(stays);
+    expect(phone.cache.hasUnsentChanges()).toBe(false);
+  });
+}
+
+test('what the server lacks stays, however old: new, changed and deleted records, and waiting messages', () => {
+  const { daos, stores } = phone;
+  const time = ago(100);
+  const [changed, deleted] = [
+    phone.receive(event(FuelLogEvent, { time })),
+    phone.receive(event(FuelLogEvent, { time })),
+  ];
+  stores.live.merge(Object.assign(changed.copy(), { comments: 'changed' }));
+  stores.live.remove(deleted);
+  daos.LogEvent.persist(event(FuelLogEvent, { time }));
+  for (const pending of [true, false]) daos.MessagePost.persist(new MessagePost({ time, pending }));
+  daos.Notification.persist(new DutyStatusNotification({ time }));
+  newTask(phone).execute();
+  expect(unsentRecords(stores, LogEvent)).toHaveLength(3);
+  expect(daos.MessagePost.findAll()).toMatchObject([{ pending: true }]);
+  expect(daos.Notification.findAll()).toEqual([]);
+});
+
+test('an app that ends during the clean-up has deleted nothing on the server', () => {
+  for (let changes = 0; changes < 6; changes++) {
+    phone = new TestPhone();
+    for (let count = 0; count < 3; count++) phone.receive(event(FuelLogEvent, { time: ago(20) }));
+    phone.storage.changesLeft = changes;
+    newTask(phone).execute();
+    const { daos, stores } = phone.restart();
+    const known = stores.expected.query('findLogEventAll', {});
+    expect(known.every(({ id }) => daos.LogEvent.find(id))).toBe(true);
+  }
+});
+
+test('a full phone keeps fewer days, but always those of the cycle', () => {
+  const times = [14, 12, 9, 8].map(ago);
+  for (const time of times) phone.receive(event(FuelLogEvent, { time }));
+  phone.cache.loadAll();
+  const task = newTask(phone);
+  const stored = () => phone.daos.LogEvent.findAll().length;
+  size = 5_000_000;
+  task.execute();
+  expect([phone.cache.minDays, daysShown, stored(), phone.cache.list(LogEvent).length]).toEqual([9, 9, 2, 2]);
+  expect(toasts).toEqual(['Phone storage is almost full!']);
+});
+
+test('it runs once a day, and never during a synchronisation or before the first one has ended', () => {
+  const task = newTask(phone);
+  expect(task.needsExecuted()).toBe(true);
+  syncing = true;
+  expect(task.needsExecuted()).toBe(false);
+  [syncing, isFirstSyncPending] = [false, true];
+  expect(task.needsExecuted()).toBe(false);
+  isFirstSyncPending = false;
+  task.execute();
+  phone.clock.advance(24 * 3_600_000);
+  expect(task.needsExecuted()).toBe(false);
+  phone.clock.advance(1);
+  expect(task.needsExecuted()).toBe(true);
+});
+
+test('a change that finds no room does not wait for the next day', () => {
+  const task = newTask(phone);
+  task.execute();
+  vi.spyOn(phone.storage, 'setItem').mockImplementation(() => {
+    throw new DOMException("Failed to execute 'setItem' on 'Storage'", 'QuotaExceededError');
+  });
+  expect(() => phone.cache.add(event(FuelLogEvent))).toThrow('The storage is full. Try again in a minute.');
+  expect(task.needsExecuted()).toBe(true);
+});

@@ -1,0 +1,100 @@
+import type { Clock } from '../platform/clock.ts';
+import { type RecordBase, simpleName, toDisplayWords } from '../records/index.ts';
+import { EntityDao } from '../store/EntityDao.ts';
+import type { EntityStore } from '../store/EntityStore.ts';
+import { dayMs } from '../time/zones.ts';
+import type { AccountService } from './AccountService.ts';
+import { type AgingType, agingTypes } from './agingRecords.ts';
+import type { DateManager } from './DateManager.ts';
+import type { LogCache } from './LogCache.ts';
+import type { StorageKeys } from './StorageKeys.ts';
+import type { RepeatingTask } from './TaskManager.ts';
+import { isSent, type Stores } from './unsentRecords.ts';
+
+/** What it needs of the other services. */
+interface CleanupSurroundings {
+  readonly clock: Clock;
+  readonly keys: StorageKeys;
+  readonly stores: Stores;
+  readonly cache: Pick<LogCache, 'loadAll' | 'minDays'>;
+  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'setMaxDaysBack'>;
+  readonly sync: { isSyncInProgress(): boolean };
+  readonly account: Pick<AccountService, 'isFirstSyncPending'>;
+  /** Of everything that the app keeps in the key-value storage, in bytes. */
+  readonly storedSize: () => number;
+  /** The days that the rules in force look back on. */
+  readonly cycleDays: () => number;
+  readonly toastError: (message: string) => void;
+}
+
+/** What web views hold is little more. */
+const sizeLimit = 5_000_000;
+
+/** Once a day, drops the records that the phone no longer needs. The server keeps them. */
+export class DatabaseCleanupRepeatingTask implements RepeatingTask {
+  readonly name = 'DatabaseCleanupRepeatingTask';
+
+  constructor(private readonly here: CleanupSurroundings) {}
+
+  needsExecuted(): boolean {
+    const { account, clock, keys, sync } = this.here;
+    // Whoever hears that the settings are loaded writes defaults for those that the server still has.
+    if (account.isFirstSyncPending) return false;
+    const last = keys.getLong('last.db.cleanup');
+    return (last === null || Math.abs(clock.now() - last) > dayMs) && !sync.isSyncInProgress();
+  }
+
+  execute(): void {
+    const { cache, clock, cycleDays, dates, keys, storedSize, toastError } = this.here;
+    this.#cleanUp();
+    while (storedSize() >= sizeLimit) {
+      if (cache.minDays <= cycleDays() + 1) {
+        console.error(`The storage is almost full with only ${cache.minDays} days in it.`);
+        toastError('Phone storage is almost full!');
+        break;
+      }
+      cache.minDays--;
+      this.#cleanUp();
+      console.info(`Reduced min days downto ${cache.minDays} because database was low on space.`);
+    }
+    dates.setMaxDaysBack(cache.minDays);
+    cache.loadAll();
+    keys.putLong('last.db.cleanup', clock.now());
+  }
+
+  #cleanUp(): void {
+    for (const aging of agingTypes) {
+      const name = toDisplayWords(simpleName(aging.type))?.toLowerCase();
+      try {
+        this.#purge(aging, `Deleting ${name} with date`);
+      } catch (error) {
+        console.error(`Failed to delete old ${name}s [${(error as Error).message}]`, error);
+      }
+    }
+  }
+
+  #purge({ type, ended, patience, exchanged }: AgingType, message: string): void {
+    const { cache, dates, stores } = this.here;
+    const limit = dates.dayStartDaysAgo(cache.minDays * patience);
+    for (const record of new EntityDao(stores.live, type).findAll()) {
+      const time = ended(record);
+      if (time === null || time >= limit) continue;
+      // What the server lacks stays, however old it is.
+      if (exchanged && !isSent(stores, record)) continue;
+      console.info(`${message} [${new Date(time).toISOString()}]`);
+      // A record that only one of them has left would pass for one that the driver has made or deleted.
+      stores.together(() => {
+        forget(stores.expected, record);
+        forget(stores.live, record);
+      });
+    }
+  }
+}
+
+/** Removes a record without a trace. */
+function forget(store: EntityStore, record: RecordBase): void {
+  const held = store.heldFor(record);
+  if (!held) return;
+  store.remove(held);
+  store.detach(held);
+}

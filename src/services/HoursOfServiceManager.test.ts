@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { changes, storedSettings } from '../hos/testing/logDays.ts';
+import { FakeClock } from '../platform/testing/FakeClock.ts';
+import { FuelLogEvent, type LogEvent } from '../records/index.ts';
+import { dayMs, endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
+import { HoursOfServiceManager } from './HoursOfServiceManager.ts';
+
+const zone = 'America/New_York';
+const day = startOfDayInZone(Date.UTC(2015, 5, 17, 12), zone);
+const log = changes('OF 8:00 DR 9:00 OF 7:00 OF 8:00 DR 9:00 OF 7:00', day - dayMs, 'America/Los_Angeles');
+
+function manager(stored: Record<string, string> = {}, records: LogEvent[] = []) {
+  return new HoursOfServiceManager({
+    clock: new FakeClock(day + 5 * dayMs),
+    settings: { ...storedSettings(stored), isMetricUnits: () => false },
+    dates: { dayEndDaysAhead: () => day + 7 * dayMs, getTerminalTimeZone: () => zone },
+    cache: {
+      minDays: 15,
+      allLogEventsUntil: () => [...records, ...log],
+      dutyStatusEventsBetween: (start, end) =>
+        log.filter(({ time }) => time !== null && time >= start && time <= end).reverse(),
+    },
+  });
+}
+
+// The phone is in another zone than the terminal.
+const zoneBefore = process.env.TZ;
+beforeEach(() => {
+  process.env.TZ = 'America/Los_Angeles';
+});
+afterEach(() => {
+  if (zoneBefore === undefined) delete process.env.TZ;
+  else process.env.TZ = zoneBefore;
+});
+
+test('a day’s violations and records are those of the terminal’s day', () => {
+  const fuelAt = (hours: number) => new FuelLogEvent({ time: day + hours * hourMs });
+  const hos = manager({}, [fuelAt(-1), fuelAt(1), fuelAt(25)]);
+  const found = hos.violationsOfDay(day + hourMs, endOfDayInZone(day, zone));
+  expect(found.map((one) => [one.short_message, ((one.violation_start_time ?? 0) - day) / hourMs])).toEqual([
+    ['8', 16],
+    ['R', 1],
+  ]);
+  expect(hos.eventsOfDay(day + hourMs, log)).toEqual(log.slice(3));
+});
+
+test('a drive until midnight breaks the rules of its own day only', () => {
+  const hos = manager();
+  const drive = changes('OF 12:00 DR 12:00 OF 24:00', day - dayMs, zone);
+  const violations = (from: number) => {
+    const result = hos.validate(day, zone, drive, 'Driving');
+    return result && hos.violationsInRange(result, from, endOfDayInZone(from, zone)).length;
+  };
+  expect(violations(day - dayMs)).toBe(2);
+  expect(violations(day)).toBe(0);
+});
+
+test('a drive that is recorded for the next quarter of an hour breaks no rule before', () => {
+  const hos = manager();
+  const drive = changes('OF 10:00 DR 7:00 OF 0:30 DR 4:00 OF 0:30 DR 2:00', day, zone);
+  const result = hos.validate(day, zone, drive, 'OffDuty');
+  const violationsUntil = (minutes: number) =>
+    result && hos.violationsInRange(result, day, day + 22 * hourMs + minutes * minuteMs).length;
+  expect([violationsUntil(0), violationsUntil(1)]).toEqual([0, 1]);
+});
+
+test('a day begins with the status before any change at midnight', () => {
+  expect(manager().statusAtDayStart(log[1]?.time ?? 0, log)).toBe('OffDuty');
+  expect(manager().statusAtDayStart((log[1]?.time ?? 0) + 1, log)).toBe('Driving');
+  expect(manager().statusAtDayStart(0, log)).toBe('OffDuty');
+});
+
+test('without known rules there is no judgement, and the reason is told', () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const hos = manager({ 'government.regulations': 'canada 2007' });
+  expect(hos.activeValidator()).toBeNull();
+  expect(hos.validate(day, zone, log, 'OffDuty')).toBeNull();
+  expect(hos.violationsOfDay(day, day + dayMs)).toEqual([]);
+  expect(told.mock.calls[0]?.[0]).toMatch(/^All or nothing, and we have nothing\.\. \[.+\]\.$/);
+  told.mockRestore();
+  expect(manager({ 'government.regulations': 'Canada 2007' }).activeValidator()?.cycleDays).toBe(14);
+});

@@ -1,0 +1,107 @@
+import { lastEventBefore } from '../hos/duty.ts';
+import type { HOSValidationResult } from '../hos/HOSSummary.ts';
+import { messagesInRange } from '../hos/messages.ts';
+import type { RuleSet } from '../hos/RuleSet.ts';
+import { recordViolations, speedViolations } from '../hos/recordChecks.ts';
+import { chosenRuleSet } from '../hos/ruleSets.ts';
+import { validate } from '../hos/validate.ts';
+import type { Clock } from '../platform/clock.ts';
+import type { DefaultViolationMessage, DutyStatus, DutyStatusLogEvent } from '../records/index.ts';
+import { dayStartAfter, endOfDayInZone, startOfDayInZone, type ZoneId } from '../time/zones.ts';
+import type { DateManager } from './DateManager.ts';
+import type { DriverSettingManager } from './DriverSettingManager.ts';
+import type { LogCache } from './LogCache.ts';
+
+/** What it needs of the other services. */
+interface JudgingSurroundings {
+  readonly clock: Clock;
+  readonly settings: Pick<DriverSettingManager, 'getSetting' | 'isMetricUnits'>;
+  readonly dates: Pick<DateManager, 'dayEndDaysAhead' | 'getTerminalTimeZone'>;
+  readonly cache: Pick<LogCache, 'allLogEventsUntil' | 'dutyStatusEventsBetween' | 'minDays'>;
+}
+
+/**
+ * Judges days by the rules that the driver's settings name at that moment. It takes changes of duty as the cache lists
+ * them: of two at one instant the first one is in force.
+ */
+export class HoursOfServiceManager {
+  readonly #with: JudgingSurroundings;
+
+  constructor(surroundings: JudgingSurroundings) {
+    this.#with = surroundings;
+  }
+
+  /** Null while the settings name no known rules. */
+  activeValidator(): RuleSet | null {
+    return chosenRuleSet(this.#with.settings);
+  }
+
+  /** The day with its violations and notices, or null when it can't be judged: half a judgement would mislead. */
+  validate(
+    day: number,
+    zone: ZoneId,
+    events: readonly DutyStatusLogEvent[],
+    statusAtDayStart: DutyStatus | null,
+  ): HOSValidationResult | null {
+    const { cache, clock, dates, settings } = this.#with;
+    try {
+      const rules = this.activeValidator();
+      if (!rules) throw new Error('The settings name no known rules');
+      const result = validate(rules, day, zone, events, statusAtDayStart, clock.now());
+
+      const isMetric = settings.isMetricUnits();
+      result.add(speedViolations(events, isMetric ? 121 : 75, isMetric));
+
+      const [start, end] = [startOfDayInZone(day, zone), endOfDayInZone(day, zone)];
+      const records = cache
+        .allLogEventsUntil(dates.dayEndDaysAhead(1))
+        .filter(({ time }) => time !== null && time >= start && time <= end);
+      result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end)));
+      return result;
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      console.error(`All or nothing, and we have nothing.. [${reason}].`, error);
+      return null;
+    }
+  }
+
+  /** What a day is judged by: the changes of duty as far back as the rules look, and the status that it began with. */
+  historyOf(dayStart: number, zone: ZoneId) {
+    const { cache } = this.#with;
+    const historyStart = dayStartAfter(dayStart, -cache.minDays, zone);
+    const history = cache.dutyStatusEventsBetween(historyStart, endOfDayInZone(dayStart, zone));
+    return { history, statusAtStart: this.statusAtDayStart(dayStart, history) };
+  }
+
+  /** The status that the day began with, before any change at its first instant. */
+  statusAtDayStart(dayStart: number, events: readonly DutyStatusLogEvent[]): DutyStatus {
+    return lastEventBefore(dayStart, events)?.status ?? 'OffDuty';
+  }
+
+  /** The events of the terminal's day that holds the instant, wherever they were made. */
+  eventsOfDay<E extends DutyStatusLogEvent>(instant: number, events: readonly E[]): E[] {
+    const zone = this.#with.dates.getTerminalTimeZone();
+    const [start, end] = [startOfDayInZone(instant, zone), endOfDayInZone(instant, zone)];
+    return events.filter(({ time }) => time !== null && time >= start && time <= end);
+  }
+
+  /**
+   * What ended as the range began, like a drive until midnight, belongs to the time before; what begins as it ends, with
+   * a change that was rounded up, is still to come.
+   */
+  violationsInRange(result: HOSValidationResult, from: number, to: number): DefaultViolationMessage[] {
+    return messagesInRange(result.messages, from, to).filter(
+      ({ violation_type, violation_start_time: start, violation_end_time: end }) =>
+        violation_type !== 'Rule' && (start === from || end !== from) && start !== to,
+    );
+  }
+
+  /** The violations of the terminal's day that holds the instant, up to `end`. */
+  violationsOfDay(instant: number, end: number): DefaultViolationMessage[] {
+    const zone = this.#with.dates.getTerminalTimeZone();
+    const dayStart = startOfDayInZone(instant, zone);
+    const { history, statusAtStart } = this.historyOf(dayStart, zone);
+    const result = this.validate(dayStart, zone, history, statusAtStart);
+    return result ? this.violationsInRange(result, dayStart, end) : [];
+  }
+}

@@ -1,0 +1,184 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '../platform/storage.ts';
+import { FakeClock } from '../platform/testing/FakeClock.ts';
+import { FuelLogEvent, LocalImage, LocalUser, RecordImage } from '../records/index.ts';
+import { EntityDao } from '../store/EntityDao.ts';
+import { openStores } from '../store/EntityStore.ts';
+import { createCipher } from '../store/secrets.ts';
+import { AppEvents } from './events.ts';
+import { ImageManager } from './ImageManager.ts';
+import { TaskManager } from './TaskManager.ts';
+
+const photo = 'data:image/jpeg;base64,AAAA';
+const oneDay = 24 * 60 * 60 * 1000;
+
+let clock: FakeClock;
+let events: AppEvents;
+let tasks: TaskManager;
+let images: ImageManager;
+let online: boolean;
+let fullStorage: boolean;
+let camera: () => Promise<string | null>;
+let onPhone: Map<string, string>;
+let rows: EntityDao<LocalImage>;
+let onServer: Map<string, string>;
+let records: FuelLogEvent[];
+let toasts: string[];
+let asked: string[];
+
+const view = { shown: null as string | null };
+const target = {
+  showLoading: () => {},
+  showPicture(data: string) {
+    view.shown = data;
+  },
+  clearPicture() {
+    view.shown = null;
+  },
+};
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  clock = new FakeClock('2024-05-01T12:00:55Z');
+  events = new AppEvents();
+  tasks = new TaskManager(clock);
+  tasks.held = false;
+  [onPhone, onServer, records, toasts, asked] = [new Map(), new Map(), [], [], []];
+  rows = new EntityDao(openStores(new MemoryStorage(), createCipher(new Uint8Array(32))).live, LocalImage);
+  [online, fullStorage, view.shown] = [true, false, null];
+  camera = async () => photo;
+  images = new ImageManager({
+    clock,
+    events,
+    tasks,
+    files: {
+      read: async (name) => onPhone.get(name) ?? null,
+      async write(name, text) {
+        if (fullStorage) throw new Error('no space left');
+        onPhone.set(name, text);
+      },
+      remove: async (name) => void onPhone.delete(name),
+      removeAll: async () => onPhone.clear(),
+    },
+    takePhoto: () => camera(),
+    account: { getLocalUser: () => new LocalUser({ accountId: 'ann' }) },
+    localImages: rows,
+    cache: { list: () => records as never[] },
+    recordImageService: {
+      async addOrUpdate(recordId, image) {
+        if (!online) throw new Error('no connection');
+        onServer.set(recordId, image);
+      },
+      async getRecordImageByRecordId(recordId) {
+        asked.push(recordId);
+        const image = onServer.get(recordId);
+        return image === undefined ? null : new RecordImage({ recordId, image });
+      },
+    },
+    isOnline: () => online,
+    toastError: (message) => toasts.push(message),
+  });
+  images.init();
+});
+
+const settled = () => vi.waitFor(() => expect(images.hasUnsentImages()).toBe(false));
+
+async function take(): Promise<string | null> {
+  let name: string | null = null;
+  await images.takePicture(target, {
+    onImageSaved: (saved) => {
+      name = saved;
+    },
+    onImageFailed: () => {
+      name = 'failed';
+    },
+  });
+  return name;
+}
+
+test('a picture taken without a connection is shown at once and reaches the server when there is one', async () => {
+  online = false;
+  const name = `${clock.now()}-ann`;
+  expect(await take()).toBe(name);
+  expect(view.shown).toBe(photo);
+  expect(images.hasUnsentImages()).toBe(true);
+
+  tasks.start();
+  clock.advance(60_000);
+  expect(onServer.size).toBe(0);
+  online = true;
+  clock.advance(60_000);
+  await settled();
+  expect(onServer).toEqual(new Map([[name, photo]]));
+  expect(asked).toEqual([]);
+});
+
+test('the driver is told when a picture could not be taken or kept, and nothing changes after a change of mind', async () => {
+  fullStorage = true;
+  expect(await take()).toBe('failed');
+  camera = () => Promise.reject(new Error('no permission'));
+  expect(await take()).toBe('failed');
+  expect(toasts).toEqual(['Failed to save picture!', 'Failed to open camera!']);
+
+  view.shown = 'the earlier picture';
+  camera = async () => null;
+  expect(await take()).toBeNull();
+  expect(view.shown).toBe('the earlier picture');
+});
+
+test('a missing file is fetched from the server once and kept', async () => {
+  onServer.set('1-ann', photo);
+  await Promise.all([images.showImage(target, '1-ann'), images.showImage(target, '1-ann')]);
+  expect(view.shown).toBe(photo);
+  await images.showImage(target, '1-ann');
+  expect(asked).toEqual(['1-ann']);
+});
+
+test('names and pictures from outside are not trusted', async () => {
+  onServer.set('1-ann', 'data:text/html,<script>');
+  onServer.set('secrets', photo);
+  onServer.set('1-../../secrets', photo);
+  for (const name of ['1-ann', 'secrets']) {
+    await images.showImage(target, name);
+    expect(view.shown).toBeNull();
+  }
+  await images.showImage(target, '1-../../secrets');
+  expect([...onPhone.keys()]).toEqual(['1-.._.._secrets']);
+});
+
+test('an answer that comes late does not cover a newer picture', async () => {
+  onServer.set('1-ann', 'data:image/png,old');
+  const late = images.showImage(target, '1-ann');
+  await take();
+  await late;
+  expect(view.shown).toBe(photo);
+});
+
+test('a deleted record takes its picture along, unless another one shows it too', async () => {
+  const pictureBase64 = (await take()) as string;
+  const deleted = new FuelLogEvent({ pictureBase64 });
+  records = [new FuelLogEvent({ pictureBase64 })];
+  events.fire('CacheEntityDeleted', { entity: deleted });
+  await Promise.resolve();
+  expect(onPhone.size).toBe(1);
+
+  records = [];
+  events.fire('CacheEntityDeleted', { entity: deleted });
+  await vi.waitFor(() => expect([onPhone.size, rows.findAll().length]).toEqual([0, 0]));
+
+  await images.showImage(target, pictureBase64);
+  expect(rows.findAll()).toHaveLength(1);
+});
+
+test('after two weeks the phone drops pictures that the server has, and only those', async () => {
+  await take();
+  const [sent] = rows.findAll();
+  clock.advance(1);
+  online = false;
+  await take();
+  clock.advance(14 * oneDay);
+  tasks.start();
+  await vi.waitFor(() => expect(rows.findAll()).toHaveLength(1));
+  expect(rows.findAll()).not.toContain(sent);
+  expect(onPhone.size).toBe(1);
+});

@@ -1,0 +1,265 @@
+import type { TakePhoto } from '../platform/camera.ts';
+import type { Clock } from '../platform/clock.ts';
+import type { Files } from '../platform/files.ts';
+import {
+  DriverCargoManifest,
+  FuelLogEvent,
+  LocalImage,
+  LogEvent,
+  type RecordBase,
+  type RecordImage,
+} from '../records/index.ts';
+import type { EntityDao } from '../store/EntityDao.ts';
+import { dayMs } from '../time/zones.ts';
+import type { AccountService } from './AccountService.ts';
+import type { AppEvents } from './events.ts';
+import type { LogCache } from './LogCache.ts';
+import type { RepeatingTask, TaskManager } from './TaskManager.ts';
+
+/** Where a page shows a record's picture. */
+export interface ImageTarget {
+  showLoading(): void;
+  showPicture(dataUrl: string): void;
+  clearPicture(): void;
+}
+
+export interface ImageCaptureCallback {
+  /** The picture is safe on the phone. The record keeps this name. */
+  onImageSaved(imageName: string): void;
+  /** There is no new picture; the driver has been told. */
+  onImageFailed(): void;
+}
+
+/** What it needs of the other services. */
+interface ImageSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly tasks: TaskManager;
+  /** The pictures, as text, in a directory of their own. */
+  readonly files: Files;
+  readonly takePhoto: TakePhoto;
+  readonly account: Pick<AccountService, 'getLocalUser'>;
+  /** What is known of each picture that has a file on this phone. */
+  readonly localImages: EntityDao<LocalImage>;
+  readonly cache: Pick<LogCache, 'list'>;
+  readonly recordImageService: {
+    addOrUpdate(recordId: string, image: string): Promise<unknown>;
+    getRecordImageByRecordId(recordId: string): Promise<RecordImage | null>;
+  };
+  readonly isOnline: () => boolean;
+  readonly toastError: (message: string) => void;
+}
+
+const keptFor = 14 * dayMs;
+
+/** A picture's name comes from records, so from the server too, and names a file. */
+const isImageName = (name: string) => /^\d+-/.test(name);
+const fileName = (imageName: string) => imageName.replace(/[/\\]/g, '_');
+const isPicture = (text: string | null): text is string => text?.startsWith('data:image/') ?? false;
+
+/** Fields that hold a picture's name, whatever they are called. */
+const pictureFields = ['pictureBase64', 'deliveryPictureBase64'];
+const shows = (record: RecordBase, imageName: string) =>
+  pictureFields.some((field) => Reflect.get(record, field) === imageName);
+
+/**
+ * Takes pictures for records and shows them again. A picture is a file on the phone first; the server is given it, and
+ * asked for it where the file is missing.
+ */
+export class ImageManager {
+  readonly #with: ImageSurroundings;
+  /** The picture that each target shows last, so that an answer that comes late does not cover a newer one. */
+  readonly #wanted = new WeakMap<ImageTarget, string>();
+  readonly #fetches = new Map<string, Promise<string | null>>();
+  #purged = false;
+  /** Stands for the run that sends pictures, if there is one. */
+  #sending: object | null = null;
+
+  constructor(surroundings: ImageSurroundings) {
+    this.#with = surroundings;
+    const { events } = surroundings;
+    events.on('CacheEntityAdded', ({ entity }) => this.#keepLocally(entity));
+    events.on('CacheEntityUpdated', ({ entity }) => this.#keepLocally(entity));
+    events.on('CacheEntityDeleted', ({ entity }) => entity && this.#forget(entity));
+  }
+
+  init(): void {
+    const task: RepeatingTask = {
+      name: 'ImageSyncRepeatingTask',
+      needsExecuted: () => !this.#purged || this.hasUnsentImages(),
+      execute: async () => {
+        await this.#purge();
+        await this.#sendUnsent();
+      },
+    };
+    this.#with.tasks.addTask(task);
+  }
+
+  /** Opens the camera. When the driver changes their mind, everything stays as it was. */
+  async takePicture(target: ImageTarget, callback: ImageCaptureCallback): Promise<void> {
+    const failed = (message: string, error: unknown) => {
+      console.error(message, error);
+      target.clearPicture();
+      callback.onImageFailed();
+      this.#with.toastError(message);
+    };
+    let picture: string | null;
+    try {
+      picture = await this.#with.takePhoto();
+    } catch (error) {
+      return failed('Failed to open camera!', error);
+    }
+    if (picture === null) return;
+
+    const user = this.#with.account.getLocalUser();
+    const name = `${this.#with.clock.now()}-${user?.accountId}`;
+    try {
+      if (!user) throw new Error('Nobody is signed in.');
+      if (!isPicture(picture)) throw new Error('The camera gave no picture.');
+      await this.#with.files.write(fileName(name), picture);
+      this.#note(name, false);
+    } catch (error) {
+      return failed('Failed to save picture!', error);
+    }
+    this.#wanted.set(target, name);
+    target.showPicture(picture);
+    callback.onImageSaved(name);
+    if (this.#with.isOnline()) await this.#upload(name, picture);
+  }
+
+  /** Shows a record's picture, from the phone where it is there. */
+  async showImage(target: ImageTarget, name: string): Promise<void> {
+    this.#wanted.set(target, name);
+    target.showLoading();
+    const picture = (await this.#read(name)) ?? (await this.#fetch(name));
+    if (this.#wanted.get(target) !== name) return;
+    if (picture === null) target.clearPicture();
+    else target.showPicture(picture);
+  }
+
+  /** Whether a picture would be lost if the driver signed out now. */
+  hasUnsentImages(): boolean {
+    return this.#unsent().length > 0;
+  }
+
+  /** Signing out leaves no picture behind, and no call whose answer will never come. */
+  async clear(): Promise<void> {
+    this.#sending = null;
+    this.#fetches.clear();
+    await this.#with.files.removeAll();
+  }
+
+  #unsent(): string[] {
+    const unsent = this.#with.localImages.findAll().filter(({ savedRemote }) => !savedRemote);
+    return unsent.map(({ recordId }) => recordId as string);
+  }
+
+  #note(name: string, savedRemote: boolean): void {
+    const { clock, localImages } = this.#with;
+    const image = new LocalImage({ recordId: name, savedRemote, dateStored: clock.now() });
+    if (localImages.find(name)) localImages.merge(image);
+    else localImages.persist(image);
+  }
+
+  async #read(name: string): Promise<string | null> {
+    if (!isImageName(name)) return null;
+    try {
+      const text = await this.#with.files.read(fileName(name));
+      return isPicture(text) ? text : null;
+    } catch (error) {
+      console.error(`Failed to read the picture ${name}.`, error);
+      return null;
+    }
+  }
+
+  async #upload(name: string, picture: string): Promise<void> {
+    try {
+      await this.#with.recordImageService.addOrUpdate(name, picture);
+      this.#note(name, true);
+    } catch (error) {
+      console.error(`Save remote failed [${(error as Error).message}]`, error);
+    }
+  }
+
+  /** The server's picture, kept on the phone from now on. Whoever asks meanwhile waits for the same answer. */
+  #fetch(name: string): Promise<string | null> {
+    const fetch = this.#fetches.get(name) ?? this.#download(name);
+    this.#fetches.set(name, fetch);
+    return fetch.finally(() => this.#fetches.delete(name));
+  }
+
+  async #download(name: string): Promise<string | null> {
+    if (!isImageName(name) || !this.#with.isOnline()) return null;
+    let picture: string | null;
+    try {
+      const answer = await this.#with.recordImageService.getRecordImageByRecordId(name);
+      picture = answer?.recordId === name ? answer.image : null;
+    } catch (error) {
+      console.error(`The server did not give the picture ${name}.`, error);
+      return null;
+    }
+    if (!isPicture(picture)) return null;
+    try {
+      await this.#with.files.write(fileName(name), picture);
+      this.#note(name, true);
+    } catch (error) {
+      console.error(`Failed to keep the picture ${name}.`, error);
+    }
+    return picture;
+  }
+
+  async #keepLocally(record: RecordBase): Promise<void> {
+    const name = this.#followedImage(record);
+    if (name !== null && (await this.#read(name)) === null) await this.#fetch(name);
+  }
+
+  #forget(record: RecordBase): void {
+    const name = this.#followedImage(record);
+    if (name !== null) this.#deleteLocalImage(name);
+  }
+
+  /** Only loads and fuel bring their pictures along; those of other records are fetched when they are looked at. */
+  #followedImage(record: RecordBase): string | null {
+    return record instanceof DriverCargoManifest || record instanceof FuelLogEvent
+      ? record.pictureBase64
+      : null;
+  }
+
+  async #deleteLocalImage(name: string): Promise<void> {
+    const { cache, files, localImages } = this.#with;
+    const records = [...cache.list(DriverCargoManifest), ...cache.list(LogEvent)];
+    if (!isImageName(name) || records.some((record) => shows(record, name))) return;
+    try {
+      await files.remove(fileName(name));
+      const image = localImages.find(name);
+      if (image) localImages.remove(image);
+    } catch (error) {
+      console.error(`Failed to delete the picture ${name}.`, error);
+    }
+  }
+
+  /** Once in each run of the app: the server keeps old pictures, the phone does not. */
+  async #purge(): Promise<void> {
+    if (this.#purged) return;
+    this.#purged = true;
+    const limit = this.#with.clock.now() - keptFor;
+    for (const { dateStored, recordId, savedRemote } of this.#with.localImages.findAll()) {
+      if (savedRemote && dateStored !== null && dateStored < limit)
+        await this.#deleteLocalImage(recordId as string);
+    }
+  }
+
+  async #sendUnsent(): Promise<void> {
+    if (this.#sending) return;
+    const run = {};
+    this.#sending = run;
+    for (const name of this.#unsent()) {
+      const picture = await this.#read(name);
+      if (this.#sending !== run) return;
+      if (!this.#with.isOnline()) break;
+      if (picture === null) await this.#fetch(name);
+      else await this.#upload(name, picture);
+    }
+    this.#sending = null;
+  }
+}

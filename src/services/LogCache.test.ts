@@ -1,0 +1,219 @@
+import { beforeEach, expect, test } from 'vitest';
+import {
+  CargoManifest,
+  DriverAuthorization,
+  DriverCargoManifest,
+  DriverLog,
+  DriverTerminal,
+  DriverTrip,
+  DriverVehicle,
+  type DutyStatus,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  FuelLogEvent,
+  StateLineLogEvent,
+  type StoredRecord,
+  Vehicle,
+  VehicleInspectionLogEvent,
+} from '../records/index.ts';
+import { minuteMs } from '../time/zones.ts';
+import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
+
+let phone: TestPhone;
+let cache: TestPhone['cache'];
+
+beforeEach(() => {
+  phone = new TestPhone();
+  cache = phone.cache;
+  cache.loadAll();
+});
+
+const add = (...records: StoredRecord[]) => {
+  for (const record of records) cache.add(record);
+};
+const status = (comments: string, time: string, name: DutyStatus = 'Driving') =>
+  event(DutyStatusLogEvent, { comments, time: at(time), status: name });
+
+test('the change of status that is in force at an instant, and the one before it', () => {
+  // "b" and "c" were recorded at the same time; the one added later comes last.
+  add(status('d', '20 09:00'), status('a', '20 06:00'), status('b', '20 08:00'), status('c', '20 08:00'));
+  add(event(FuelLogEvent, { time: at('20 08:30') }));
+  const times = ['05:59', '06:00', '07:59', '08:00', '09:00', '09:01'].map((time) => at(`20 ${time}`));
+  const found = (find: (instant: number) => DutyStatusLogEvent | null) =>
+    times.map((time) => find(time)?.comments ?? '-').join('');
+  expect(found((time) => cache.dutyStatusAt(time))).toBe('-aabdd');
+  expect(found((time) => cache.previousDutyStatus(time))).toBe('--aab-');
+  expect(cache.latestDutyStatus()?.comments).toBe('d');
+  expect([cache.dutyStatusValueAt(at('20 05:00')), cache.dutyStatusValueAt(at('20 07:00'))]).toEqual([
+    'OffDuty',
+    'Driving',
+  ]);
+});
+
+test('of two changes at one instant the same is in force on each phone, also when one was edited', () => {
+  const changes = ['b', 'a'].map((uuid) => Object.assign(status(uuid, '20 08:00'), { uuid }));
+  const inForce = (one: TestPhone) => one.cache.dutyStatusAt(at('20 09:00'))?.uuid;
+  const phones = [changes, changes.toReversed()].map((arriving) => {
+    const one = new TestPhone();
+    for (const change of arriving) one.cache.add(change.copy());
+    return one;
+  });
+  expect(phones.map(inForce)).toEqual(['a', 'a']);
+  for (const { cache } of phones) {
+    const edited = cache.dutyStatusAt(at('20 09:00'))?.copy();
+    if (edited) cache.update(Object.assign(edited, { comments: 'Snow' }));
+  }
+  expect(phones.map(inForce)).toEqual(['a', 'a']);
+});
+
+test('the first time on duty of a day belongs to the day of the given zone', () => {
+  add(...['19 23:30', '20 07:00', '20 09:00'].map((time) => status(time, time, 'OnDutyNotDriving')));
+  expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.comments).toBe('20 07:00');
+  expect(cache.firstOnDutyOfDay(at('20 12:00'), 'America/New_York')?.comments).toBe('19 23:30');
+  expect(cache.firstOnDutyOfDay(at('18 12:00'), zone)).toBeNull();
+});
+
+test('pick-ups, deliveries and trips count among the events, with the vehicle or load they are about', () => {
+  const truck = new Vehicle({ uuid: 'truck', assetId: 'T1', accountId: '77' });
+  const load = new CargoManifest({ uuid: 'load', driverUuid, delivered: false });
+  add(truck, load);
+  add(
+    new DriverVehicle({ vehicleUuid: 'truck', pickupTime: at('20 07:00'), dropoffTime: at('20 11:00') }),
+    new DriverCargoManifest({ cargoManifestUuid: 'load', pickupTime: at('20 08:00') }),
+    new DriverTrip({ startTime: at('20 07:00'), endTime: at('20 13:00') }),
+    status('driving', '20 07:30'),
+    event(FuelLogEvent, { time: at('20 10:00') }),
+  );
+  const kinds = (events: readonly object[]) => events.map((one) => one.constructor.name).join(' ');
+  expect(kinds(cache.allLogEvents())).toBe(
+    'FuelLogEvent DutyStatusLogEvent VehicleLogEvent VehicleLogEvent CargoLogEvent TripLogEvent',
+  );
+  expect(kinds(cache.allLogEventsUntil(at('20 23:59')))).toMatch(/TripLogEvent TripLogEvent$/);
+  expect(kinds(cache.nonDutyEventsInRange(at('20 07:00'), at('20 08:00')))).toBe(
+    'VehicleLogEvent CargoLogEvent TripLogEvent',
+  );
+  expect(cache.nonDutyEventsInRange(at('20 07:00'), at('20 08:00'))).toMatchObject([
+    { vehicle: { assetId: 'T1' } },
+    { manifest: { uuid: 'load' } },
+    {},
+  ]);
+});
+
+test('an assignment overlaps a range that touches it, and an open one all that follows', () => {
+  add(
+    new DriverVehicle({ vehicleUuid: 'ended', pickupTime: at('20 08:00'), dropoffTime: at('20 12:00') }),
+    new DriverVehicle({ vehicleUuid: 'open', pickupTime: at('20 10:00') }),
+  );
+  const during = (from: number, to: number) =>
+    cache.driverVehiclesInRange(from, to).map((link) => link.vehicleUuid);
+  expect(during(at('20 07:00'), at('20 08:00'))).toEqual(['ended']);
+  expect(during(at('20 12:00'), at('20 13:00'))).toEqual(['ended', 'open']);
+  expect(during(at('20 12:00') + 1, at('20 13:00'))).toEqual(['open']);
+  expect(during(at('19 07:00'), at('20 07:59'))).toEqual([]);
+});
+
+test('a straight truck is a power unit and carries loads', () => {
+  const vehicles = (['SemiTruck', 'StraightTruck', 'Trailer'] as const).map(
+    (type) => new Vehicle({ uuid: type, type }),
+  );
+  add(...vehicles, ...vehicles.map(({ uuid }) => new DriverVehicle({ vehicleUuid: uuid, pickupTime: 1 })));
+  add(new DriverVehicle({ vehicleUuid: 'unknown', pickupTime: 1 }));
+  expect(cache.activePowerUnits().map(({ type }) => type)).toEqual(['SemiTruck', 'StraightTruck']);
+  expect(cache.activeTrailersAndStraightTrucks().map(({ type }) => type)).toEqual([
+    'StraightTruck',
+    'Trailer',
+  ]);
+});
+
+test('the next load is the open one that is due first', () => {
+  const load = (uuid: string, pickup: string, delivery: string) =>
+    new CargoManifest({
+      uuid,
+      driverUuid,
+      scheduledPickupTime: at(pickup),
+      scheduledDeliveryTime: at(delivery),
+    });
+  add(
+    load('delivered', '20 13:00', '20 14:00'),
+    load('hauling', '19 08:00', '20 20:00'),
+    load('waiting', '21 08:00', '21 09:00'),
+    new CargoManifest({ uuid: 'without times', driverUuid }),
+    new DriverCargoManifest({ cargoManifestUuid: 'hauling', pickupTime: at('19 08:00') }),
+    new DriverCargoManifest({
+      cargoManifestUuid: 'delivered',
+      pickupTime: at('20 08:00'),
+      deliveryTime: at('20 11:00'),
+    }),
+  );
+  expect(cache.nextCargoManifest(false)?.uuid).toBe('hauling');
+  expect(cache.nextCargoManifest(true)?.uuid).toBe('hauling');
+  cache.remove(cache.findByUuid(CargoManifest, 'hauling') as CargoManifest);
+  expect(cache.nextCargoManifest(true)?.uuid).toBe('waiting');
+  expect(cache.unassignedCargoManifests().map(({ uuid }) => uuid)).toEqual(['waiting', 'without times']);
+});
+
+test("a day's log is found though it was written in another zone", () => {
+  const time =
+    Temporal.PlainDateTime.from('2024-05-20').toZonedDateTime('America/New_York').epochMilliseconds;
+  add(new DriverLog({ uuid: 'a', assetUuid: driverUuid, time, timezone: 'America/New_York' }));
+  expect(cache.driverLogForDay(at('20 00:00'), zone)?.uuid).toBe('a');
+  expect(cache.driverLogForDay(at('19 00:00'), zone)).toBeNull();
+});
+
+test('only a second status change or state line in one minute is a duplicate', () => {
+  const recorded = status('', '20 08:00');
+  add(recorded, event(FuelLogEvent), event(StateLineLogEvent, { time: at('20 09:00') }));
+  const change = (time: number) => event(DutyStatusLogEvent, { time });
+  expect(cache.isDuplicateLogEvent(change(at('20 08:00') + minuteMs - 1))).toBe(true);
+  expect(cache.isDuplicateLogEvent(change(at('20 08:01')))).toBe(false);
+  expect(cache.isDuplicateLogEvent(change(at('20 09:00')))).toBe(false);
+  expect(cache.isDuplicateLogEvent(recorded.copy())).toBe(false);
+  expect(cache.isDuplicateLogEvent(event(FuelLogEvent))).toBe(false);
+  add(new DutyStatusNotification({ time: at('20 08:00') }));
+  expect(cache.isDuplicateNotification(new DutyStatusNotification({ time: at('20 08:00') }))).toBe(true);
+});
+
+test('assignments, authorisations and inspections that count today', () => {
+  const terminated = [null, at('20 00:00'), at('20 00:00') - 1, at('25 00:00')];
+  add(...terminated.map((dateTerminated) => new DriverTerminal({ dateTerminated })));
+  expect(cache.currentDriverTerminals().map((link) => link.dateTerminated)).toEqual([
+    null,
+    at('20 00:00'),
+    at('25 00:00'),
+  ]);
+  add(
+    new DriverAuthorization({ accountId: 'open', driverAccountId: '77' }),
+    new DriverAuthorization({ accountId: 'ended', driverAccountId: '77', endDate: at('19 00:00') }),
+  );
+  expect(['77', 'open', 'ended', null].map((id) => cache.isAuthorised(id))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+  add(...['19 23:59', '20 23:59'].map((time) => event(VehicleInspectionLogEvent, { time: at(time) })));
+  expect(cache.todaysVehicleInspections()).toMatchObject([{ time: at('20 23:59') }]);
+});
+
+test('the server is asked back to the oldest change that it lacks', () => {
+  expect(cache.syncDays).toBe(15);
+  const old = phone.receive(event(FuelLogEvent, { time: Date.parse('2024-04-01T12:00Z') }));
+  add(new DriverVehicle({ pickupTime: Date.parse('2023-05-01T12:00Z') }));
+  expect(cache.syncDays).toBe(15);
+  cache.update(Object.assign(old.copy(), { comments: 'changed' }));
+  expect(cache.syncDays).toBe(49);
+  expect(phone.dates.dayStartDaysAgo(49)).toBeLessThanOrEqual(old.time as number);
+  cache.remove(old);
+  expect(cache.syncDays).toBe(49);
+  phone.stores.expected.removeAll();
+  expect(cache.syncDays).toBe(15);
+});
+
+test('whether the server lacks something that the driver changed', () => {
+  const fuel = phone.receive(event(FuelLogEvent));
+  expect(cache.hasUnsentChanges()).toBe(false);
+  add(new DutyStatusNotification());
+  expect(cache.hasUnsentChanges()).toBe(false);
+  cache.remove(fuel);
+  expect(cache.hasUnsentChanges()).toBe(true);
+});

@@ -1,0 +1,302 @@
+import {
+  Address,
+  CargoManifest,
+  carriesLoads,
+  classOf,
+  DriverAuthorization,
+  DriverCargoManifest,
+  DriverLog,
+  DriverSetting,
+  DriverTerminal,
+  DriverTrip,
+  DriverVehicle,
+  type DutyStatus,
+  DutyStatusLogEvent,
+  isPowerUnit,
+  LogEvent,
+  Notification,
+  StateLineLogEvent,
+  Terminal,
+  Vehicle,
+  VehicleInspectionLogEvent,
+  type VehicleInUse,
+  VehicleIssue,
+} from '../records/index.ts';
+import {
+  dayMs,
+  endOfDayInZone,
+  minuteMs,
+  sameDayInZones,
+  startOfDayInZone,
+  type ZoneId,
+} from '../time/zones.ts';
+import { oldestUnsent } from './agingRecords.ts';
+import { EntityCache } from './EntityCache.ts';
+
+/** Both ends count. */
+const isWithin =
+  (start: number, end: number) =>
+  ({ time }: { time: number | null }) =>
+    time !== null && start <= time && time <= end;
+
+const isSameMinute = (a: number | null, b: number | null) =>
+  a !== null && b !== null && Math.trunc(a / minuteMs) === Math.trunc(b / minuteMs);
+
+/** What is missing equals nothing. */
+const isSame = (a: string | null, b: string | null) => a !== null && a === b;
+
+/** Whether something begun, and perhaps ended, overlaps the range. */
+const overlaps = (begun: number | null, ended: number | null, start: number, end: number) =>
+  begun !== null && begun <= end && (ended === null || ended >= start);
+
+/**
+ * The driver's records and what they say together. Plain lists come from `list(Vehicle)`, single records from `find` and
+ * `findByUuid`. Ranges of time include both ends.
+ */
+export class LogCache extends EntityCache {
+  /** Days back to the oldest change that the server lacks, and at least those that are kept. */
+  get syncDays(): number {
+    const { clock, dates, stores } = this.here;
+    const oldest = oldestUnsent(stores);
+    let days = Math.max(this.minDays, Math.floor((clock.now() - oldest) / dayMs));
+    while (dates.dayStartDaysAgo(days) > oldest) days++;
+    return days;
+  }
+
+  // Log events, newest first. Pick-ups, drop-offs and the ends of trips are events too, made from the assignments.
+
+  allLogEvents(): LogEvent[] {
+    return this.allLogEventsUntil(this.here.clock.now());
+  }
+
+  /** Every recorded event, and those made from assignments up to that instant. */
+  allLogEventsUntil(end: number): LogEvent[] {
+    return [...this.list(LogEvent), ...this.#assignmentEvents(0, end)];
+  }
+
+  nonDutyEventsInRange(start: number, end: number): LogEvent[] {
+    const recorded = this.list(LogEvent).filter(isWithin(start, end));
+    return [...recorded.filter(isRemark), ...this.#assignmentEvents(start, end)];
+  }
+
+  #assignmentEvents(start: number, end: number): LogEvent[] {
+    const vehicleEvents = this.list(DriverVehicle).flatMap((link) => {
+      const vehicle = this.findByUuid(Vehicle, link.vehicleUuid);
+      return [link.toPickupEvent(), link.toDropOffEvent()].map((event) => Object.assign(event, { vehicle }));
+    });
+    const cargoEvents = this.list(DriverCargoManifest).flatMap((link) => {
+      const manifest = this.findByUuid(CargoManifest, link.cargoManifestUuid);
+      return [link.toPickupEvent(), link.toDeliveryEvent()].map((event) =>
+        Object.assign(event, { manifest }),
+      );
+    });
+    const tripEvents = this.list(DriverTrip).flatMap((trip) => [trip.toStartEvent(), trip.toEndEvent()]);
+    return [...vehicleEvents, ...cargoEvents, ...tripEvents].filter(isWithin(start, end));
+  }
+
+  /** The inspections of today. */
+  todaysVehicleInspections(): VehicleInspectionLogEvent[] {
+    const { dates } = this.here;
+    return this.list(VehicleInspectionLogEvent).filter(
+      isWithin(dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0)),
+    );
+  }
+
+  /** Whether the same change of status, or crossing of a state line, is recorded already in that minute. */
+  isDuplicateLogEvent(event: LogEvent): boolean {
+    if (!(event instanceof DutyStatusLogEvent || event instanceof StateLineLogEvent)) return false;
+    const own = this.findCached(event);
+    return this.list(classOf(event)).some((other) => other !== own && isSameMinute(other.time, event.time));
+  }
+
+  isDuplicateNotification(notification: Notification): boolean {
+    return this.list(Notification).some(
+      (other) => classOf(other) === classOf(notification) && isSameMinute(other.time, notification.time),
+    );
+  }
+
+  // Duty statuses, newest first.
+
+  dutyStatusEvents(): readonly DutyStatusLogEvent[] {
+    return this.list(DutyStatusLogEvent);
+  }
+
+  dutyStatusEventsBetween(start: number, end: number): DutyStatusLogEvent[] {
+    return this.dutyStatusEvents().filter(isWithin(start, end));
+  }
+
+  latestDutyStatus(): DutyStatusLogEvent | null {
+    return this.dutyStatusEvents()[0] ?? null;
+  }
+
+  /** The change of status that is in force at that instant. */
+  dutyStatusAt(instant: number): DutyStatusLogEvent | null {
+    return this.dutyStatusEvents().find(({ time }) => (time ?? 0) <= instant) ?? null;
+  }
+
+  dutyStatusValueAt(instant: number): DutyStatus | null {
+    const event = this.dutyStatusAt(instant);
+    return event ? event.status : 'OffDuty';
+  }
+
+  /** The one before the first at that instant or later. After the last change there is none: ask `dutyStatusAt`. */
+  previousDutyStatus(instant: number): DutyStatusLogEvent | null {
+    const events = this.dutyStatusEvents();
+    const following = events.findLastIndex(({ time }) => (time ?? 0) >= instant);
+    return following < 0 ? null : (events[following + 1] ?? null);
+  }
+
+  firstOnDutyOfDay(instant: number, zone: ZoneId): DutyStatusLogEvent | null {
+    const day = this.dutyStatusEventsBetween(startOfDayInZone(instant, zone), endOfDayInZone(instant, zone));
+    return day.findLast(({ status }) => status === 'OnDutyNotDriving') ?? null;
+  }
+
+  // Daily logs
+
+  /** Each of the two instants counts in its own zone: the log may have been written in another one. */
+  driverLogForDay(instant: number, zone: ZoneId): DriverLog | null {
+    const isOfDay = ({ time, timezone }: DriverLog) =>
+      time !== null && sameDayInZones(time, timezone, instant, zone);
+    return this.list(DriverLog).findLast(isOfDay) ?? null;
+  }
+
+  // Vehicles. An assignment is active until the driver drops the vehicle off.
+
+  activeDriverVehicles(): DriverVehicle[] {
+    return this.list(DriverVehicle).filter(({ dropoffTime }) => dropoffTime === null);
+  }
+
+  driverVehiclesInRange(start: number, end: number): DriverVehicle[] {
+    return this.list(DriverVehicle).filter((link) => overlaps(link.pickupTime, link.dropoffTime, start, end));
+  }
+
+  driverVehiclesOfVehicle(vehicleUuid: string | null): DriverVehicle[] {
+    return this.list(DriverVehicle).filter((link) => isSame(link.vehicleUuid, vehicleUuid));
+  }
+
+  activeDriverVehicleOfVehicle(vehicleUuid: string | null): DriverVehicle | null {
+    return this.activeDriverVehicles().find((link) => isSame(link.vehicleUuid, vehicleUuid)) ?? null;
+  }
+
+  /** The vehicles of some assignments, as far as they are known; by default, those that the driver has now. */
+  vehiclesInUse(links: readonly DriverVehicle[] = this.activeDriverVehicles()): VehicleInUse[] {
+    return links.flatMap((link) => {
+      const vehicle = this.findByUuid(Vehicle, link.vehicleUuid);
+      return vehicle ? [{ link, vehicle }] : [];
+    });
+  }
+
+  activePowerUnits(): Vehicle[] {
+    return powerUnits(this.vehiclesInUse());
+  }
+
+  powerUnitsInRange(start: number, end: number): Vehicle[] {
+    return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
+  }
+
+  activeTrailersAndStraightTrucks(): Vehicle[] {
+    return this.vehiclesInUse().flatMap(({ vehicle }) => (carriesLoads(vehicle.type) ? [vehicle] : []));
+  }
+
+  vehicleIssuesOfInspection(inspectionUuid: string | null): VehicleIssue[] {
+    return this.list(VehicleIssue).filter((issue) =>
+      isSame(issue.vehicleInspectionLogEventUuid, inspectionUuid),
+    );
+  }
+
+  // Loads. An assignment is active until the load is delivered.
+
+  activeDriverCargoManifests(): DriverCargoManifest[] {
+    return this.list(DriverCargoManifest).filter(({ deliveryTime }) => deliveryTime === null);
+  }
+
+  driverCargoManifestsInRange(start: number, end: number): DriverCargoManifest[] {
+    return this.list(DriverCargoManifest).filter((link) =>
+      overlaps(link.pickupTime, link.deliveryTime, start, end),
+    );
+  }
+
+  driverCargoManifestOfManifest(manifestUuid: string | null): DriverCargoManifest | null {
+    return (
+      this.list(DriverCargoManifest).find((link) => isSame(link.cargoManifestUuid, manifestUuid)) ?? null
+    );
+  }
+
+  activeDriverCargoManifestsOfVehicle(vehicleUuid: string | null): DriverCargoManifest[] {
+    return this.activeDriverCargoManifests().filter((link) => isSame(link.vehicleUuid, vehicleUuid));
+  }
+
+  unassignedCargoManifests(): CargoManifest[] {
+    return this.list(CargoManifest).filter(({ uuid }) => !this.driverCargoManifestOfManifest(uuid));
+  }
+
+  /** Loads that nobody has picked up yet, or that are on their way. */
+  openCargoManifests(): CargoManifest[] {
+    return this.list(CargoManifest).filter(
+      ({ uuid }) => (this.driverCargoManifestOfManifest(uuid)?.deliveryTime ?? null) === null,
+    );
+  }
+
+  /** The open load that is due first, by its pick-up or, where that doesn't count, its delivery. */
+  nextCargoManifest(onlyFuture: boolean): CargoManifest | null {
+    const earliest = onlyFuture ? this.here.clock.now() : Number.NEGATIVE_INFINITY;
+    let next: CargoManifest | null = null;
+    let nextTime = Number.POSITIVE_INFINITY;
+    for (const load of this.openCargoManifests()) {
+      const times = [load.scheduledPickupTime, load.scheduledDeliveryTime];
+      const time = times.find((one) => one !== null && one > earliest && one < nextTime) ?? null;
+      if (time === null) continue;
+      next = load;
+      nextTime = time;
+    }
+    return next;
+  }
+
+  // Trips, carriers and the rest
+
+  activeDriverTrips(): DriverTrip[] {
+    return this.list(DriverTrip).filter(({ endTime }) => endTime === null);
+  }
+
+  terminalByAssetId(assetId: string | null): Terminal | null {
+    return this.list(Terminal).find((terminal) => isSame(terminal.assetId, assetId)) ?? null;
+  }
+
+  terminalsOfCarrier(carrierUuid: string | null): Terminal[] {
+    return this.list(Terminal).filter((terminal) => isSame(terminal.carrierUuid, carrierUuid));
+  }
+
+  driverTerminalOfCarrier(carrierUuid: string | null): DriverTerminal | null {
+    return this.list(DriverTerminal).find((link) => isSame(link.carrierUuid, carrierUuid)) ?? null;
+  }
+
+  /** The carriers and terminals for which the driver works today. */
+  currentDriverTerminals(): DriverTerminal[] {
+    const today = this.here.dates.dayStartDaysAgo(0);
+    return this.list(DriverTerminal).filter(
+      ({ dateTerminated }) => dateTerminated === null || dateTerminated >= today,
+    );
+  }
+
+  driverSetting(key: string): DriverSetting | null {
+    return this.list(DriverSetting).findLast((setting) => setting.key === key) ?? null;
+  }
+
+  /** The driver's destination. */
+  currentAddress(): Address | null {
+    return this.list(Address)[0] ?? null;
+  }
+
+  /** Whether the account is the driver's own, or one that the driver has authorised. */
+  isAuthorised(accountId: string | null): boolean {
+    return (
+      isSame(this.here.account.getLocalUser()?.accountId ?? null, accountId) ||
+      this.list(DriverAuthorization).some((one) => isSame(one.accountId, accountId) && one.endDate === null)
+    );
+  }
+}
+
+const isRemark = (event: LogEvent) => !(event instanceof DutyStatusLogEvent);
+
+const powerUnits = (inUse: readonly VehicleInUse[]) =>
+  inUse.flatMap(({ vehicle }) => (isPowerUnit(vehicle.type) ? [vehicle] : []));

@@ -1,0 +1,175 @@
+import { inTimeOrder } from '../hos/duty.ts';
+import type { HOSValidationResult } from '../hos/HOSSummary.ts';
+import { messagesEndingAfter } from '../hos/messages.ts';
+import type { Clock } from '../platform/clock.ts';
+import type { LocalNotification } from '../platform/LocalNotification.ts';
+import {
+  type DefaultViolationMessage,
+  DriverCargoManifest,
+  DriverSetting,
+  DutyStatusLogEvent,
+  LogEvent,
+  type RecordBase,
+  type ViolationType,
+} from '../records/index.ts';
+import { format } from '../time/formats.ts';
+import { dayStartAfter, hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
+import type { DateManager } from './DateManager.ts';
+import type { SettingKey } from './DriverSettingManager.ts';
+import type { AppEvents } from './events.ts';
+import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
+import type { LogCache } from './LogCache.ts';
+import type { RepeatingTask, TaskManager } from './TaskManager.ts';
+
+/** What it needs of the other services. */
+interface RecapSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly tasks: Pick<TaskManager, 'addTask'>;
+  readonly notifications: Pick<LocalNotification, 'cancelAll' | 'schedule'>;
+  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
+  readonly dates: Pick<
+    DateManager,
+    'dayStartDaysAgo' | 'getTerminalTimeZone' | 'validationEndInTerminalZone'
+  >;
+  readonly hos: Pick<HoursOfServiceManager, 'historyOf' | 'statusAtDayStart' | 'validate'>;
+}
+
+const burstPause = 1000;
+const repeatAfter = 5 * minuteMs;
+
+const logEventTypes: readonly string[] = [LogEvent.type, DutyStatusLogEvent.type];
+/** The settings on which the judgement of a day depends. */
+const judgingSettings: ReadonlySet<string | null> = new Set<SettingKey>([
+  'terminal.timezone',
+  'government.regulations',
+  'CanadaHoursOfService',
+  'AlaskaHoursOfService',
+  'AlaskaRestartOption',
+  'RestartOption',
+  'HoursOfService',
+  'ZeroRecapOption',
+]);
+
+const nextBreak = 'Your next required break is at ';
+const reminders = [
+  { minutesBefore: 30, title: 'Required break in 30 mins', text: nextBreak },
+  { minutesBefore: 15, title: 'Required break in 15 mins', text: nextBreak },
+  { minutesBefore: 5, title: 'Violation in 5 minutes', text: nextBreak },
+  { minutesBefore: 0, title: 'Driving violation', text: 'You are required to take a break at ' },
+];
+/** Notices, and records with a time ahead, ask for no break. */
+const withoutBreak: readonly (ViolationType | null)[] = ['Info', 'Rule', 'Record'];
+
+/** Where a drive that goes on breaks the rules next after the instant. */
+function nextViolation(messages: readonly DefaultViolationMessage[], after: number): number | null {
+  const starts = messages
+    .filter(({ violation_type }) => !withoutBreak.includes(violation_type))
+    .flatMap(({ violation_start_time: start }) => (start !== null && start > after ? [start] : []));
+  return starts.length > 0 ? Math.min(...starts) : null;
+}
+
+/** Keeps today's judgement current for everybody who shows it, and warns a driver at the wheel before a violation. */
+export class RecapManager {
+  readonly #with: RecapSurroundings;
+  #lastDue: number;
+  #callOff = () => {};
+
+  constructor(surroundings: RecapSurroundings) {
+    this.#with = surroundings;
+    this.#lastDue = surroundings.clock.now();
+    const { events } = surroundings;
+    events.on('CacheLoaded', ({ entityType }) => {
+      if (logEventTypes.includes(entityType)) this.scheduleRecompute();
+    });
+    for (const type of ['CacheEntityAdded', 'CacheEntityUpdated', 'CacheEntityDeleted'] as const) {
+      events.on(type, ({ entity }) => {
+        if (decidesAboutToday(entity)) this.scheduleRecompute();
+      });
+    }
+  }
+
+  init(): void {
+    const task: RepeatingTask = {
+      name: 'RecapRepeatingTask',
+      needsExecuted: () => this.#isDue(),
+      execute: () => this.scheduleRecompute(),
+    };
+    this.#with.tasks.addTask(task);
+  }
+
+  /** A burst of changes is judged once, after the last of them. */
+  scheduleRecompute(): void {
+    this.#callOff();
+    this.#callOff = this.#with.clock.after(burstPause, () => this.#recompute());
+  }
+
+  /** At sign-out. */
+  clear(): void {
+    this.#callOff();
+    this.#with.notifications.cancelAll();
+  }
+
+  #isDue(): boolean {
+    const { clock, dates } = this.#with;
+    const now = clock.now();
+    const isDue =
+      hasPassed(repeatAfter, this.#lastDue, now) ||
+      !sameDateInZone(this.#lastDue, now, dates.getTerminalTimeZone());
+    if (isDue) this.#lastDue = now;
+    return isDue;
+  }
+
+  #recompute(): void {
+    const { cache, dates, events, hos, notifications } = this.#with;
+    const dayStart = dates.dayStartDaysAgo(0);
+    const { history } = hos.historyOf(dayStart, dates.getTerminalTimeZone());
+    const result = this.#judge(dayStart, history);
+    if (!result) return;
+    const dutyStatusEvents = inTimeOrder(history);
+    events.fire('RecapUpdateEvent', {
+      dayStart,
+      validationEnd: dates.validationEndInTerminalZone(dayStart, dutyStatusEvents),
+      dutyStatusEvents,
+      summary: result.summary,
+      violations: messagesEndingAfter(result.messages, dayStart).filter(
+        ({ violation_type }) => violation_type !== 'Rule',
+      ),
+    });
+
+    notifications.cancelAll();
+    if (cache.latestDutyStatus()?.status === 'Driving') this.#remind(dayStart, history, result);
+  }
+
+  #judge(dayStart: number, events: readonly DutyStatusLogEvent[]): HOSValidationResult | null {
+    const { dates, hos } = this.#with;
+    const status = hos.statusAtDayStart(dayStart, events);
+    return hos.validate(dayStart, dates.getTerminalTimeZone(), events, status);
+  }
+
+  /** A drive into the night may break a rule tomorrow only. */
+  #remind(dayStart: number, events: readonly DutyStatusLogEvent[], today: HOSValidationResult): void {
+    const { clock, notifications } = this.#with;
+    const now = clock.now();
+    const violation = nextViolation(today.messages, now) ?? this.#firstOfTomorrow(dayStart, events);
+    if (violation === null) return;
+    for (const { minutesBefore, text, title } of reminders) {
+      const time = violation - minutesBefore * minuteMs;
+      if (time > now) {
+        notifications.schedule(time, `${minutesBefore}`, title, text + format('h:mm A', violation));
+      }
+    }
+  }
+
+  /** Tomorrow's judgement gives back the hours that leave the cycle at midnight: it says nothing of the time before. */
+  #firstOfTomorrow(dayStart: number, events: readonly DutyStatusLogEvent[]): number | null {
+    const tomorrow = dayStartAfter(dayStart, 1, this.#with.dates.getTerminalTimeZone());
+    return nextViolation(this.#judge(tomorrow, events)?.messages ?? [], tomorrow - 1);
+  }
+}
+
+/** Other records count, too: one that does not belong under its duty status is a violation. */
+const decidesAboutToday = (entity: RecordBase | null) =>
+  entity instanceof LogEvent ||
+  entity instanceof DriverCargoManifest ||
+  (entity instanceof DriverSetting && judgingSettings.has(entity.key));
