@@ -1,0 +1,169 @@
+import type { Long, RecordBase, RecordClass, StoredRecord } from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
+import { namedQuery } from '../store/namedQueries.ts';
+import {
+  ConflictResponse,
+  DeleteResponse,
+  errorTypes,
+  IdChangeResponse,
+  NewRemoteEntityResponse,
+  ServerError,
+  SyncableDataSet,
+  type SyncRequestOperation,
+  type SyncResponse,
+  Typed,
+  UpdateResponse,
+} from '../wire/index.ts';
+import { type Outcome, RecordStates, type StateSurroundings } from './RecordStates.ts';
+import type { SyncQueueItem } from './syncTypes.ts';
+
+/** What it needs of the other services. */
+export interface DataSyncSurroundings extends StateSurroundings {
+  readonly remote: Pick<Remote, 'call'>;
+}
+
+export interface ExchangeEnd {
+  readonly error: Error | null;
+  /** Something of the answer could not be stored. */
+  readonly isIncomplete: boolean;
+  /** The driver has made changes that the server must see next. */
+  readonly isUnsettled: boolean;
+}
+
+interface Exchange {
+  readonly entityType: RecordClass;
+  readonly operations: ReadonlyMap<Long, SyncRequestOperation>;
+  /** How many records had got another id before it began. */
+  readonly firstMove: number;
+  takeBack: () => void;
+}
+
+const idOf = (record: RecordBase | null) => (record as StoredRecord | null)?.id ?? null;
+
+/** Brings the records of this phone and those of the server into agreement, one named query at a time. */
+export class DataSync {
+  readonly #with: DataSyncSurroundings;
+  readonly #states: RecordStates;
+  #running: Exchange | null = null;
+
+  constructor(surroundings: DataSyncSurroundings) {
+    this.#with = surroundings;
+    this.#states = new RecordStates(surroundings);
+  }
+
+  get isInProgress(): boolean {
+    return this.#running !== null;
+  }
+
+  /** `ended` also hears of an exchange that was given up, if its answer still comes. */
+  start({ entityType, queryName, parameters }: SyncQueueItem, ended: (end: ExchangeEnd) => void): void {
+    if (this.#running) throw new Error('A data sync operation is already in progress');
+    const { live, expected, sent } = this.#with.stores;
+    const query = namedQuery(queryName);
+    // These are only the candidates: a record that was edited out of the query is still there.
+    const ids = [live, expected, sent].flatMap((store) => store.run(query, parameters)).map(idOf) as Long[];
+    const exchange: Exchange = {
+      entityType,
+      operations: new Map(ids.map((id) => [id, this.#states.operationOn(entityType, id)])),
+      firstMove: this.#states.moveCount,
+      takeBack: () => {},
+    };
+    const bound = Object.entries(parameters).map(
+      ([name, value]) => [name, new Typed(query.fieldOf(name), value)] as const,
+    );
+    const dataSet = new SyncableDataSet({
+      queryName,
+      params: new Map(bound),
+      resultTypeFqcn: entityType.type,
+    });
+    this.#running = exchange;
+    exchange.takeBack = this.#with.remote.call(
+      'coldSync',
+      [dataSet, [...exchange.operations.values()]],
+      (responses) => ended(this.#onReply(exchange, responses ?? [])),
+      (error) => ended(this.#onError(exchange, error)),
+    );
+  }
+
+  /** The server may carry it out all the same; then its answer still counts. */
+  giveUp(): void {
+    this.#running?.takeBack();
+    this.#running = null;
+  }
+
+  #end(exchange: Exchange): void {
+    if (this.#running === exchange) this.#running = null;
+  }
+
+  #onError(exchange: Exchange, error: Error): ExchangeEnd {
+    this.#end(exchange);
+    // Only an error that the server states says that it has changed nothing. One about the sign-in leaves open whether
+    // the records had arrived before.
+    if (error instanceof ServerError && !error.is(errorTypes.UnauthenticatedException)) {
+      for (const [id, { newState }] of exchange.operations)
+        this.#states.forgetSent(exchange.entityType, this.#presentId(exchange, id), newState);
+    }
+    return { error, isIncomplete: false, isUnsettled: false };
+  }
+
+  #onReply(exchange: Exchange, responses: readonly (SyncResponse | null)[]): ExchangeEnd {
+    this.#end(exchange);
+    let isIncomplete = false;
+    let isUnsettled = false;
+    // An id that is given away may be one that another answer is about.
+    const isIdChange = (response: SyncResponse | null) => Number(response instanceof IdChangeResponse);
+    for (const response of responses.toSorted((a, b) => isIdChange(b) - isIdChange(a))) {
+      const outcome = this.#outcomeOf(exchange, response);
+      if (!outcome) {
+        console.info(`Received response of type: ${response} but ignoring it.`);
+        continue;
+      }
+      try {
+        const isSettled = this.#with.stores.together(() => this.#states.settle(exchange.entityType, outcome));
+        isUnsettled ||= !isSettled;
+      } catch (error) {
+        isIncomplete = true;
+        console.error('Failed to update cache with sync reponse.', error);
+      }
+    }
+    return { error: null, isIncomplete, isUnsettled };
+  }
+
+  #outcomeOf(exchange: Exchange, response: SyncResponse | null): Outcome | null {
+    const about = (id: Long | null, agreed: RecordBase | null, isConflict = false): Outcome | null =>
+      id === null
+        ? null
+        : {
+            operation: exchange.operations.get(id) ?? null,
+            id,
+            agreed: agreed as StoredRecord | null,
+            isConflict,
+          };
+    /** The server names a new record by the id that it was sent with. */
+    const aboutNew = (sentId: Long | null, agreed: RecordBase | null, isConflict = false) => {
+      const outcome = about(sentId, agreed, isConflict);
+      return outcome && { ...outcome, id: this.#presentId(exchange, outcome.id) };
+    };
+
+    if (response instanceof ConflictResponse) {
+      const { expected, actualNew, requestedNew } = response;
+      return expected
+        ? about(idOf(expected), actualNew, true)
+        : aboutNew(idOf(requestedNew), actualNew, true);
+    }
+    if (response instanceof DeleteResponse) return about(idOf(response.entity), null);
+    if (response instanceof UpdateResponse) return about(idOf(response.entity), response.entity);
+    if (response instanceof IdChangeResponse)
+      return response.entity && aboutNew(response.oldId, response.entity);
+    if (response instanceof NewRemoteEntityResponse) {
+      const outcome = about(idOf(response.entity), response.entity);
+      // What the phone said was about a record of its own with the same id.
+      return outcome && { ...outcome, operation: null };
+    }
+    return null;
+  }
+
+  #presentId({ entityType, firstMove }: Exchange, sentId: Long): Long {
+    return this.#states.presentId(entityType, sentId, firstMove);
+  }
+}

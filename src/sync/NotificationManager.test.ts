@@ -1,0 +1,172 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  Address,
+  DriverSetting,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  LogEvent,
+  Notification,
+  StateLineNotification,
+} from '../records/index.ts';
+import { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import { at, driverUuid, event, zone } from '../services/testing/phone.ts';
+import { NotificationManager } from './NotificationManager.ts';
+import { SyncPhone } from './testing/SyncPhone.ts';
+
+let phone: SyncPhone;
+let notifications: NotificationManager;
+let lastSync: number | null;
+
+beforeEach(() => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  phone = new SyncPhone();
+  lastSync = phone.clock.now();
+  notifications = new NotificationManager({
+    ...phone,
+    account: Object.assign(phone.account, { reLogin: phone.reLogin }),
+    dates: { getTerminalTimeZone: () => zone },
+    settings: new DriverSettingManager(phone),
+    sync: { isSyncInProgress: () => false, lastSyncComplete: () => lastSync },
+  });
+});
+
+const choose = (value: string) =>
+  phone.receive(new DriverSetting({ key: 'automatic.logging', value })) && phone.cache.loadAll();
+const status = (time: string, values: Partial<DutyStatusNotification> = {}) =>
+  new DutyStatusNotification({ time: at(time), timezone: zone, status: 'Driving', ...values });
+const stateLine = (time: string, values: Partial<StateLineNotification> = {}) =>
+  new StateLineNotification({ time: at(time), timezone: zone, stateEntering: 'IA', ...values });
+
+/** Answers the question for notifications. Returns what was asked. */
+function fetch(...found: Notification[]) {
+  notifications.fetchNotifications();
+  const { values, reply } = phone.remote.next('getNotificationsSince');
+  reply(found);
+  return values;
+}
+
+describe('what the server notices', () => {
+  test.each([
+    ['Semi-Auto', 1, 0],
+    ['Automatic', 0, 1],
+    ['Something else', 0, 0],
+  ])('with "%s" becomes %i notifications and %i log events, once', (mode, offered, entered) => {
+    choose(mode);
+    fetch(status('20 08:15'), status('20 08:15'));
+    fetch(status('20 08:15'));
+    expect(phone.cache.list(Notification)).toHaveLength(offered);
+    expect(phone.cache.list(LogEvent)).toHaveLength(entered);
+  });
+
+  test('is entered into the log in the name of the driver', () => {
+    choose('Automatic');
+    fetch(status('20 08:15', { city: 'Omaha', odometer: 7 }), stateLine('20 09:00'));
+    expect(phone.cache.list(LogEvent)).toMatchObject([
+      { assetUuid: driverUuid, stateEntering: 'IA', time: at('20 09:00') },
+      { assetUuid: driverUuid, status: 'Driving', city: 'Omaha', odometer: 7, timezone: zone },
+    ]);
+  });
+
+  test('does not come again when the driver has refused it', () => {
+    fetch(status('20 08:15', { id: 5 }));
+    const [offered] = phone.cache.list(Notification);
+    if (offered) phone.cache.remove(offered);
+    expect(fetch()[0]).toBe(at('20 08:15'));
+  });
+
+  test('is asked for again when it could not be stored', () => {
+    phone.storage.changesLeft = 0;
+    const [since] = fetch(status('20 08:15'));
+    phone.storage.changesLeft = Number.POSITIVE_INFINITY;
+    expect(fetch()[0]).toBe(since);
+  });
+});
+
+describe('the last known state', () => {
+  const state = (time: number, status: string, odometer: number | null, unit = 'MILE') => ({
+    time,
+    status,
+    odometer,
+    unit,
+  });
+  const driving = (time: string) =>
+    event(DutyStatusLogEvent, { time: at(time), status: 'Driving', odometer: 50, odometerUnits: 'KM' });
+  const cases: [name: string, records: (Notification | LogEvent)[], state: object][] = [
+    ['of a new phone is two weeks old', [], state(at('06 12:00'), 'OffDuty', 0)],
+    [
+      'is that of the newest event',
+      [driving('20 08:00'), status('20 07:00')],
+      state(at('20 08:00'), 'Driving', 50, 'KM'),
+    ],
+    [
+      'has the status of a later event, though a state line is later still',
+      [
+        status('20 07:00', { status: 'SleeperBerth' }),
+        driving('20 08:00'),
+        stateLine('20 09:00', { odometer: 60 }),
+      ],
+      state(at('20 09:00'), 'Driving', 60),
+    ],
+    [
+      'has the status of a later notification',
+      [driving('20 08:00'), status('20 09:00', { status: 'OnDutyNotDriving', odometer: 70 })],
+      state(at('20 09:00'), 'OnDutyNotDriving', 70),
+    ],
+  ];
+  test.each(cases)('%s', (_, records, expected) => {
+    for (const record of records) phone.cache.add(record);
+    expect(notifications.lastKnownState()).toEqual(expected);
+  });
+});
+
+test('the server is asked only while the phone keeps in touch, and the driver wants it', () => {
+  const due = () => notifications.needsExecuted();
+  expect(due()).toBe(true);
+  lastSync = phone.clock.now() - 15 * 3_600_000 + 1;
+  expect(due()).toBe(true);
+  lastSync--;
+  expect(due()).toBe(false);
+  lastSync = null;
+  expect(due()).toBe(false);
+  lastSync = phone.clock.now();
+  choose('Manual');
+  expect(due()).toBe(false);
+  notifications.fetchNotifications();
+  expect(phone.remote.asked).toEqual([]);
+});
+
+describe('the destination', () => {
+  const send = () => {
+    notifications.fetchNotifications();
+    return phone.remote.asked.filter(({ name }) => name === 'updateDestination').length;
+  };
+  beforeEach(() => phone.cache.add(new Address({ city: 'Omaha' })));
+  const synced = () => phone.cache.list(Address).map(({ synced, latitude }) => [synced, latitude]);
+
+  test('is sent once, also without a connection, and then has its position', () => {
+    phone.remote.online = false;
+    expect([send(), send()]).toEqual([1, 1]);
+    phone.remote.next('updateDestination').reply(new Address({ latitude: 41 }));
+    expect(synced()).toEqual([[true, 41]]);
+    expect(send()).toBe(0);
+  });
+
+  test('that was changed or replaced meanwhile is sent, too', () => {
+    send();
+    const sent = phone.remote.next('updateDestination');
+    const address = phone.cache.currentAddress()?.copy() as Address;
+    phone.cache.update(Object.assign(address, { city: 'Lincoln' }));
+    sent.reply(new Address({ latitude: 41 }));
+    expect(synced()).toEqual([[false, null]]);
+    expect(send()).toBe(1);
+  });
+
+  test('that could not be sent is tried again, and so is the sign-in', () => {
+    send();
+    phone.remote
+      .next('updateDestination')
+      .fail(new Error('com.corvalt.bus.security.exception.UnauthenticatedException'));
+    expect(phone.reLogin).toHaveBeenCalledOnce();
+    expect(send()).toBe(1);
+  });
+});

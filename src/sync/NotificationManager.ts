@@ -1,0 +1,228 @@
+import type { Clock } from '../platform/clock.ts';
+import {
+  Address,
+  type DutyStatus,
+  DutyStatusNotification,
+  haveSameState,
+  LogEvent,
+  Notification,
+  StateLineNotification,
+  SyncLog,
+} from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
+import type { AccountService } from '../services/AccountService.ts';
+import type { DateManager } from '../services/DateManager.ts';
+import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
+import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import type { AppEvents } from '../services/events.ts';
+import type { LogCache } from '../services/LogCache.ts';
+import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
+import type { Stores } from '../services/unsentRecords.ts';
+import { dayMs, hourMs } from '../time/zones.ts';
+import { toLogEvent } from './notificationEvents.ts';
+import type { SyncManager } from './SyncManager.ts';
+
+/** What it needs of the other services. */
+interface NotificationSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly stores: Stores;
+  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'signInNumber'>;
+  readonly account: Pick<AccountService, 'getLocalUser' | 'driverUuid' | 'reLogin'>;
+  readonly cache: LogCache;
+  readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
+  readonly exceptions: DefaultExceptionHandler;
+  readonly settings: Pick<DriverSettingManager, 'getSetting' | 'distanceUnit'>;
+  readonly sync: Pick<SyncManager, 'isSyncInProgress' | 'lastSyncComplete'>;
+  readonly tasks: TaskManager;
+}
+
+/** What the app last knew of the driver, so that the server can tell what is new. */
+interface LastKnownState {
+  readonly time: number;
+  readonly status: DutyStatus;
+  readonly odometer: number | null;
+  readonly unit: string;
+}
+
+const firstPeriod = 14 * dayMs;
+const staleAfter = 15 * hourMs;
+/** Past the busy start of a minute. */
+const fetchDelay = 5000;
+
+/**
+ * Asks the server what it has noticed of the driver, such as a change of status at the engine device, and offers it to
+ * the driver or enters it into the log, as the driver has chosen. Also tells the server where the driver is going.
+ */
+export class NotificationManager implements RepeatingTask {
+  readonly name = 'NotificationRepeatingTask';
+  readonly #with: NotificationSurroundings;
+  /** The destination whose answer has yet to come. */
+  #sentDestination: { readonly id: Address['id']; readonly signInNumber: number } | null = null;
+  /** The notification whose record the driver looks at, and the uuid of that record. */
+  #proposed: { readonly notification: Notification; readonly uuid: string | null } | null = null;
+
+  constructor(surroundings: NotificationSurroundings) {
+    this.#with = surroundings;
+    surroundings.events.on('CacheEntityAdded', ({ entity }) => {
+      if (this.#proposed === null || !(entity instanceof LogEvent)) return;
+      const { notification, uuid } = this.#proposed;
+      if (entity.uuid === uuid && surroundings.cache.findCached(notification))
+        surroundings.cache.remove(notification);
+    });
+  }
+
+  registerTask(): void {
+    this.#with.tasks.addTask(this);
+  }
+
+  get #mode(): string | null {
+    return this.#with.settings.getSetting('automatic.logging', 'Semi-Auto');
+  }
+
+  needsExecuted(): boolean {
+    const { clock, sync } = this.#with;
+    const lastSync = sync.lastSyncComplete();
+    return (
+      this.#mode !== 'Manual' &&
+      lastSync !== null &&
+      clock.now() - lastSync < staleAfter &&
+      !sync.isSyncInProgress()
+    );
+  }
+
+  execute(): void {
+    this.#with.clock.after(fetchDelay, () => {
+      if (this.#with.account.getLocalUser()) this.fetchNotifications();
+    });
+  }
+
+  lastKnownState(): LastKnownState {
+    const { cache, clock, settings } = this.#with;
+    const defaultUnit = settings.distanceUnit();
+    let time: number | null = null;
+    let dutyTime: number | null = null;
+    let status: DutyStatus | null = null;
+    let odometer: number | null = null;
+    let unit: string | null = defaultUnit;
+    const isLater = (a: number | null, b: number | null) => b === null || (a ?? 0) > b;
+
+    for (const notification of cache.list(Notification)) {
+      if (isLater(notification.time, time)) time = notification.time;
+      if (notification instanceof StateLineNotification) ({ odometer, odometerUnits: unit } = notification);
+      if (notification instanceof DutyStatusNotification && isLater(notification.time, dutyTime)) {
+        dutyTime = notification.time;
+        ({ status, odometer, odometerUnits: unit } = notification);
+      }
+    }
+    const event = cache.latestDutyStatus();
+    if (event && isLater(event.time, dutyTime)) status = event.status;
+    if (event && isLater(event.time, time)) ({ time, odometer, odometerUnits: unit } = event);
+    return {
+      time: Math.max(time ?? clock.now() - firstPeriod, this.#lastReceivedTime()),
+      status: status ?? 'OffDuty',
+      odometer: time === null ? 0 : odometer,
+      unit: unit ?? defaultUnit,
+    };
+  }
+
+  fetchNotifications(): void {
+    const { account, cache, dates, remote } = this.#with;
+    try {
+      const state = this.lastKnownState();
+      const destination = cache.currentAddress();
+      if (this.#mode === 'Manual') return;
+      const { time, status, odometer, unit } = state;
+      const zone = dates.getTerminalTimeZone();
+      const asked = [new Date(time).toISOString(), zone, status, odometer, unit];
+      console.info(`calling getNotificationsSince(${asked.join(', ')})`);
+      if (remote.isOnline()) {
+        remote.call('getUser', [], (user) => {
+          if (user?.isAnonymous) account.reLogin();
+          remote.call(
+            'getNotificationsSince',
+            [time, zone, status, odometer, unit],
+            (notifications) => this.#onNotifications(notifications ?? []),
+            (error) => this.#onError(error),
+          );
+        });
+      }
+      if (destination && !destination.synced) this.#sendDestination(destination.copy());
+    } catch (error) {
+      console.error(`Failed to get notifications [${(error as Error).message}]`, error);
+    }
+  }
+
+  #onNotifications(notifications: readonly Notification[]): void {
+    console.info(`syncNotifications() returned successfully with ${notifications.length}`);
+    const applied = notifications.filter((notification) => this.applyNotification(notification));
+    // What could not be stored is asked for again.
+    if (notifications.length === 0 || applied.length < notifications.length) return;
+    const newest = Math.max(this.#lastReceivedTime(), ...notifications.map(({ time }) => time ?? 0));
+    // The driver may delete what came, and it must not come again.
+    const { live } = this.#with.stores;
+    live.merge(new SyncLog({ entityType: Notification.type, lastSyncSuccess: newest }));
+  }
+
+  #lastReceivedTime(): number {
+    return this.#with.stores.live.find(SyncLog, Notification.type)?.lastSyncSuccess ?? 0;
+  }
+
+  /** The record that the driver may add for it. Once that is stored, the notification is done with. */
+  propose(notification: Notification): ReturnType<typeof toLogEvent> {
+    const event = toLogEvent(notification, this.#with.account.driverUuid());
+    this.#proposed = event && { notification, uuid: event.uuid };
+    return event;
+  }
+
+  /** Returns whether that is done with. */
+  applyNotification(notification: Notification): boolean {
+    const { account, cache } = this.#with;
+    try {
+      if (this.#mode === 'Semi-Auto') {
+        if (!cache.isDuplicateNotification(notification)) cache.add(notification);
+      } else if (this.#mode === 'Automatic') {
+        const event = toLogEvent(notification, account.driverUuid());
+        if (event && !cache.isDuplicateLogEvent(event)) cache.add(event);
+      }
+      return true;
+    } catch (error) {
+      console.error(`Failed to save log notification. [${(error as Error).message}]`, error);
+      return false;
+    }
+  }
+
+  /** Also without a connection: the message then waits for one. */
+  #sendDestination(sent: Address): void {
+    const { cache, remote } = this.#with;
+    const { id } = sent;
+    const { signInNumber } = remote;
+    if (this.#sentDestination?.id === id && this.#sentDestination.signInNumber === signInNumber) return;
+    this.#sentDestination = { id, signInNumber };
+    remote.call(
+      'updateDestination',
+      [sent],
+      (stored) => {
+        this.#sentDestination = null;
+        const present = cache.find(Address, id);
+        // One that has changed since has to be sent again.
+        if (!present || !haveSameState(present, sent)) return;
+        try {
+          const { latitude, longitude } = stored ?? sent;
+          cache.update(Object.assign(present.copy(), { synced: true, latitude, longitude }));
+        } catch (error) {
+          console.error('Failed to update address as synced.', error);
+        }
+      },
+      (error) => {
+        this.#sentDestination = null;
+        this.#onError(error);
+      },
+    );
+  }
+
+  #onError(error: Error): void {
+    console.info(`throwable.getCause() ${(error.cause as Error | null)?.name ?? ''}`);
+    this.#with.exceptions.handle(error);
+  }
+}

@@ -1,0 +1,312 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  DriverLog,
+  DriverSetting,
+  FuelLogEvent,
+  LogEvent,
+  type RecordClass,
+  simpleName,
+  Vehicle,
+} from '../records/index.ts';
+import { event } from '../services/testing/phone.ts';
+import { errorTypes, ServerError, type SyncableDataSet, UserImpl } from '../wire/index.ts';
+import { SyncManager } from './SyncManager.ts';
+import { syncTypes } from './syncTypes.ts';
+import { SyncPhone } from './testing/SyncPhone.ts';
+
+let phone: SyncPhone;
+let sync: SyncManager;
+
+/** Passes the pause between two items. */
+const pause = () => phone.clock.advance(150);
+const minute = () => phone.clock.advance(60_000);
+const require = ({ type }: RecordClass) => phone.events.fire('SyncRequired', { entityTypeName: type });
+
+/** Answers exchanges, the first ones with these errors, until nothing more is asked. Returns their types. */
+function answerAll(...errors: (Error | null)[]): string[] {
+  const types: string[] = [];
+  for (pause(); phone.remote.asked.length > 0; pause()) {
+    const { values, reply, fail } = phone.remote.next('coldSync');
+    types.push(simpleName((values[0] as SyncableDataSet).resultTypeFqcn ?? ''));
+    const error = errors.shift() ?? null;
+    if (error) fail(error);
+    else reply([]);
+  }
+  return types;
+}
+
+const allTypes = syncTypes.map(({ entityType }) => simpleName(entityType));
+const refused = new ServerError(errorTypes.UnauthenticatedException);
+
+beforeEach(() => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  phone = new SyncPhone();
+  sync = new SyncManager({ ...phone, account: Object.assign(phone.account, { reLogin: phone.reLogin }) });
+  sync.init();
+  phone.listen('SyncStart', 'SyncComplete');
+});
+
+describe('a full synchronisation', () => {
+  test('exchanges every type in its order, and says so', () => {
+    sync.syncAll();
+    expect(sync.isSyncInProgress()).toBe(true);
+    expect(answerAll()).toEqual(allTypes);
+    expect(phone.told).toEqual(['SyncStart', 'SyncComplete']);
+    expect(phone.toasts).toEqual(['Sync complete!']);
+    expect([sync.isSyncInProgress(), sync.lastSyncComplete()]).toEqual([false, phone.clock.now()]);
+  });
+
+  test('without a connection fails at once', () => {
+    phone.remote.online = false;
+    sync.syncAll();
+    expect(phone.toasts).toEqual(['Failed to sync, no connection to server']);
+    expect(phone.told).toEqual(['SyncComplete']);
+  });
+
+  test('can wait for itself twice at most', () => {
+    for (let count = 0; count < 5; count++) sync.syncAll();
+    expect(answerAll()).toEqual([...allTypes, ...allTypes]);
+  });
+
+  test('lets go first what the driver has just changed', () => {
+    sync.syncAll();
+    pause();
+    require(Vehicle);
+    expect(answerAll().slice(0, 3)).toEqual(['DriverSetting', 'Vehicle', 'Driver']);
+  });
+
+  test('passes over types about which nothing can be asked', () => {
+    phone.account.driverUuid = () => {
+      throw new Error('Nobody is signed in.');
+    };
+    sync.syncAll();
+    expect(answerAll()).toEqual([...allTypes.slice(0, 6), 'Customer']);
+  });
+});
+
+describe('a change', () => {
+  test('is exchanged with its own type, twice when it was asked for twice', () => {
+    require(LogEvent);
+    require(LogEvent);
+    expect(answerAll()).toEqual(['LogEvent', 'LogEvent']);
+  });
+
+  test('waits for the next run when there is no connection', () => {
+    phone.remote.online = false;
+    require(LogEvent);
+    expect([answerAll(), phone.told]).toEqual([[], []]);
+  });
+
+  test('of a type without anything to exchange starts nothing', () => {
+    phone.cache.clear();
+    require(Vehicle);
+    expect(phone.told).toEqual([]);
+  });
+
+  test('during its own exchange goes with another one', () => {
+    phone.cache.add(event(FuelLogEvent));
+    phone.clock.advance(250);
+    phone.cache.add(event(FuelLogEvent));
+    phone.clock.advance(100);
+    expect(answerAll()).toEqual(['LogEvent', 'LogEvent']);
+  });
+});
+
+test('a type counts as being exchanged only until the answer, or what the server announces then would go unheard', () => {
+  const isExchanging = () => [LogEvent, Vehicle].map((type) => sync.isExchanging(type));
+  require(LogEvent);
+  pause();
+  expect(isExchanging()).toEqual([true, false]);
+  phone.remote.next('coldSync').reply([]);
+  expect(sync.currentItem()?.entityType).toBe(LogEvent);
+  expect(isExchanging()).toEqual([false, false]);
+});
+
+describe('an error', () => {
+  test.each([
+    [
+      'of a driver whom the server forgot costs some items, and is told once',
+      refused,
+      17,
+      ['Failed to sync Drivers'],
+    ],
+    ['without a meaning is passed over in silence', new ServerError(errorTypes.NullPointerException), 17, []],
+    [
+      'of any other kind ends the run',
+      new ServerError(errorTypes.RuntimeException),
+      2,
+      ['Failed to sync Drivers'],
+    ],
+  ])('%s', (_, error, count, toasts) => {
+    sync.syncAll();
+    expect(answerAll(null, error, error)).toHaveLength(count);
+    expect(phone.toasts).toEqual(toasts);
+    expect(phone.told).toEqual(['SyncStart', 'SyncComplete']);
+  });
+
+  test('takes the next good run its word, and that only', () => {
+    require(LogEvent);
+    answerAll(new Error('broken'));
+    for (let run = 0; run < 2; run++) {
+      require(LogEvent);
+      answerAll();
+    }
+    expect(phone.toasts).toEqual(['Failed to sync LogEvents', 'Sync complete!']);
+  });
+
+  test('of the connection ends the run that is under way', () => {
+    phone.events.fire('BusError');
+    require(DriverLog);
+    pause();
+    phone.events.fire('BusError');
+    expect(phone.toasts).toEqual(['Failed to sync DriverLogs']);
+  });
+});
+
+describe('an item that gets no answer', () => {
+  test('is given up by the second full minute', () => {
+    phone.tasks.held = false;
+    phone.tasks.start();
+    require(LogEvent);
+    pause();
+    minute();
+    expect(phone.toasts).toEqual([]);
+    minute();
+    expect(phone.toasts).toEqual(['Failed to sync LogEvents']);
+  });
+
+  test('is given up while the repeating tasks are held, too', () => {
+    sync.syncAll();
+    pause();
+    minute();
+    minute();
+    expect(phone.toasts).toEqual(['Failed to sync DriverSettings']);
+  });
+});
+
+describe('a run that was cancelled', () => {
+  test('tells its end once', () => {
+    sync.cancel();
+    sync.syncAll();
+    pause();
+    sync.cancel();
+    sync.cancel();
+    expect(phone.told).toEqual(['SyncStart', 'SyncComplete']);
+    expect(phone.toasts).toEqual([]);
+  });
+
+  test.each<[string, (late: ReturnType<SyncPhone['remote']['next']>) => void]>([
+    ['answer', ({ reply }) => reply([])],
+    ['error', ({ fail }) => fail(new Error('late'))],
+  ])('moves no later one on with its late %s', (_, come) => {
+    require(DriverLog);
+    pause();
+    const late = phone.remote.next('coldSync');
+    sync.cancel();
+    pause();
+    require(LogEvent);
+    pause();
+    const present = phone.remote.next('coldSync');
+    come(late);
+    pause();
+    expect(sync.currentItem()?.entityType).toBe(LogEvent);
+    expect(phone.told).toEqual(['SyncStart', 'SyncComplete', 'SyncStart']);
+    expect(phone.toasts).toEqual([]);
+    present.reply([]);
+    pause();
+    expect(phone.told.at(-1)).toBe('SyncComplete');
+  });
+});
+
+test('the driver signs in again when the server knows nobody, and the records wait for him', () => {
+  phone.remote.user = UserImpl.anonymous();
+  sync.execute();
+  expect(phone.reLogin).toHaveBeenCalledOnce();
+  expect(answerAll()).toEqual([]);
+  phone.remote.user = new UserImpl({ name: '77' });
+  sync.execute();
+  expect(answerAll()).toEqual(allTypes);
+});
+
+test('it goes on by itself every half hour, but not without a connection', () => {
+  expect(sync.needsExecuted()).toBe(true);
+  phone.remote.online = false;
+  sync.execute();
+  expect(phone.toasts).toEqual([]);
+  phone.remote.online = true;
+  sync.execute();
+  expect(sync.needsExecuted()).toBe(false);
+  phone.clock.advance(1_799_999);
+  expect(sync.needsExecuted()).toBe(false);
+  phone.clock.advance(1);
+  expect(sync.needsExecuted()).toBe(true);
+
+  sync.execute();
+  // The phone's clock was a day ahead, and is set right.
+  phone.clock.advance(-86_400_000);
+  expect(sync.needsExecuted()).toBe(true);
+});
+
+test('once the app is taken down, it no longer goes on by itself', () => {
+  phone.tasks.held = false;
+  sync.removeSyncTask();
+  phone.tasks.start();
+  expect(phone.told).toEqual([]);
+  phone.tasks.stop();
+  sync.init();
+  phone.tasks.start();
+  expect(phone.told).toEqual(['SyncStart']);
+});
+
+test('what the end of the app has cut off goes on at the next start, and after a lost connection', () => {
+  const begin = () => {
+    sync.syncAll();
+    pause();
+  };
+  begin();
+  sync.cancel();
+  sync.init();
+  expect(sync.needsExecuted()).toBe(true);
+  begin();
+  phone.events.fire('BusError');
+  expect(sync.needsExecuted()).toBe(true);
+  phone.remote.asked = [];
+  sync.syncAll();
+  answerAll();
+  sync.init();
+  expect(sync.needsExecuted()).toBe(false);
+});
+
+test('after a sign-in, a full synchronisation that loses the connection goes on within a minute', () => {
+  const loseConnection = () => {
+    sync.syncAll();
+    pause();
+    phone.events.fire('BusError');
+  };
+  phone.remote.signInNumber++;
+  loseConnection();
+  phone.remote.asked = [];
+  require(LogEvent);
+  expect(answerAll()).toEqual(['LogEvent']);
+  expect(sync.needsExecuted()).toBe(true);
+  sync.execute();
+  expect(answerAll()).toEqual(allTypes);
+  loseConnection();
+  expect(sync.needsExecuted()).toBe(false);
+});
+
+test("after a sign-in, the end of a run says whether the driver's settings have come", () => {
+  const received: boolean[] = [];
+  phone.events.on('SyncComplete', ({ settingsReceived }) => received.push(settingsReceived));
+  const exchange = (type: RecordClass, ...errors: Error[]) => {
+    require(type);
+    answerAll(...errors);
+  };
+  exchange(LogEvent);
+  phone.remote.signInNumber++;
+  exchange(LogEvent);
+  exchange(DriverSetting, refused);
+  exchange(DriverSetting);
+  exchange(LogEvent);
+  expect(received).toEqual([true, false, false, true, true]);
+});

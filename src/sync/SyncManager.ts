@@ -1,0 +1,295 @@
+import type { Clock } from '../platform/clock.ts';
+import { DriverSetting, type RecordClass, simpleName } from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
+import type { AccountService } from '../services/AccountService.ts';
+import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
+import type { AppEvents } from '../services/events.ts';
+import type { StorageKeys } from '../services/StorageKeys.ts';
+import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
+import { hasPassed, minuteMs } from '../time/zones.ts';
+import { errorTypes, ServerError } from '../wire/index.ts';
+import { DataSync, type DataSyncSurroundings, type ExchangeEnd } from './DataSync.ts';
+import { type SyncQueueItem, type SyncType, type SyncTypeSurroundings, syncTypes } from './syncTypes.ts';
+
+/** What it needs of the other services. */
+interface SyncSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly keys: StorageKeys;
+  readonly stores: DataSyncSurroundings['stores'];
+  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'signInNumber'>;
+  readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
+  readonly cache: SyncTypeSurroundings['cache'] & DataSyncSurroundings['cache'];
+  readonly dates: SyncTypeSurroundings['dates'];
+  readonly tasks: TaskManager;
+  readonly exceptions: DefaultExceptionHandler;
+  readonly toastError: (message: string) => void;
+  readonly toastSuccess: (message: string) => void;
+}
+
+const pokeDelay = 150;
+const patience = 30_000;
+const syncInterval = 30 * minuteMs;
+
+/** Everything from the first request for a synchronisation until there is nothing left to do. */
+interface Run {
+  /** The item most recently begun; its end is followed by a pause. */
+  current: SyncQueueItem | null;
+  isWorking: boolean;
+  /** Whether everything is exchanged, and not only what has changed. */
+  isFull: boolean;
+  /** The server doesn't know the driver, and may say so about every item: once is enough to tell. */
+  isRefused: boolean;
+}
+
+/**
+ * Decides which records are exchanged with the server, and when: one item at a time, what the driver has just changed
+ * before what only gets its turn. A run ends when there is nothing left, when it fails or when it is cancelled; whatever
+ * is still heard of it then concerns no later one.
+ */
+export class SyncManager implements RepeatingTask {
+  readonly name = 'SyncRepeatingTask';
+  readonly #with: SyncSurroundings;
+  readonly #dataSync: DataSync;
+  readonly #types = new Map(syncTypes.map((type) => [type.entityType.type, type]));
+  #typeQueue: SyncType[] = [];
+  #itemQueue: SyncQueueItem[] = [];
+  #run: Run | null = null;
+  #failureShown = false;
+  #lastSyncAll = 0;
+  #lastActiveItem: SyncQueueItem | null = null;
+  #lastActiveTime = 0;
+  /** The sign-in whose settings have come from the server. */
+  #settingsOfSignIn: number | null = null;
+  /** The sign-in that has had a full synchronisation. Until then the log on the phone may lack whole days. */
+  #filledSignIn: number | null = null;
+
+  constructor(surroundings: SyncSurroundings) {
+    this.#with = surroundings;
+    this.#dataSync = new DataSync(surroundings);
+    surroundings.events.on('SyncRequired', ({ entityTypeName }) => this.#onSyncRequired(entityTypeName));
+    surroundings.events.on('BusError', () => {
+      if (this.#run?.current) this.#handleSyncFailure('L5');
+    });
+  }
+
+  init(): void {
+    const { account, keys, remote, tasks } = this.#with;
+    const begun = keys.getLong('SyncManager.lastSyncAll') ?? 0;
+    // One that never came to its end, perhaps the first of this driver, is due again at once.
+    const isCutOff = begun > (this.lastSyncComplete() ?? 0);
+    this.#lastSyncAll = isCutOff ? 0 : begun;
+    if (account.getLocalUser()) {
+      this.#settingsOfSignIn = remote.signInNumber;
+      this.#filledSignIn = isCutOff ? null : remote.signInNumber;
+    }
+    tasks.addTask(this);
+  }
+
+  /** When the app is taken down. */
+  removeSyncTask(): void {
+    this.#with.tasks.removeTask(this);
+  }
+
+  currentItem(): SyncQueueItem | null {
+    return this.#run?.current ?? null;
+  }
+
+  /** Until the answer has come: what the server announces before it is in it, and what it announces later is not. */
+  isExchanging(type: RecordClass): boolean {
+    return this.#run?.isWorking === true && this.#run.current?.entityType === type;
+  }
+
+  lastSyncComplete(): number | null {
+    return this.#with.keys.getLong('SyncManager.lastSyncComplete');
+  }
+
+  /** The current item alone does not count. */
+  isSyncInProgress(): boolean {
+    const parts = [this.#dataSync.isInProgress, this.#itemQueue.length > 0, this.#typeQueue.length > 0];
+    console.info(`isSyncInProgress() ? ${parts.join(', ')}`);
+    return parts.includes(true);
+  }
+
+  /** Exchanges everything. */
+  syncAll(): void {
+    const { clock, keys, remote } = this.#with;
+    if (!remote.isOnline()) {
+      this.#handleSyncFailure('L3');
+      return;
+    }
+    if (this.#typeQueue.length >= 2 * syncTypes.length) return;
+    this.#typeQueue.push(...syncTypes);
+    this.#lastSyncAll = clock.now();
+    keys.putLong('SyncManager.lastSyncAll', this.#lastSyncAll);
+    this.#begin(true);
+  }
+
+  /** The driver doesn't want to wait, or signs out. */
+  cancel(): void {
+    if (this.#run) this.#end();
+  }
+
+  /** Due every 30 minutes. Also looks after an item that hangs. */
+  needsExecuted(): boolean {
+    this.#checkActivity();
+    return hasPassed(syncInterval, this.#lastSyncAll, this.#with.clock.now());
+  }
+
+  execute(): void {
+    const { account, remote } = this.#with;
+    if (!remote.isOnline()) return;
+    remote.call('getUser', [], (user) => {
+      if (user?.isAnonymous) account.reLogin();
+      else this.syncAll();
+      console.info(`Running data sync for user : ${user?.name}`);
+    });
+  }
+
+  #onSyncRequired(entityTypeName: string): void {
+    const type = this.#types.get(entityTypeName);
+    if (!type || !this.#with.remote.isOnline()) return;
+    const items = type.createQueueItems(this.#with);
+    if (items.length === 0) return;
+    this.#itemQueue.push(...items);
+    this.#begin();
+  }
+
+  #begin(isFull = false): void {
+    this.#with.events.fire('SyncStart');
+    const run = this.#run ?? { current: null, isWorking: false, isFull: false, isRefused: false };
+    run.isFull ||= isFull;
+    if (!this.#run) {
+      this.#run = run;
+      this.#watch(run);
+    }
+    if (!run.current) this.#poke(run);
+  }
+
+  #poke(run: Run): void {
+    this.#with.clock.after(pokeDelay, () => {
+      if (this.#run === run && !run.isWorking) this.#processNext(run);
+    });
+  }
+
+  #processNext(run: Run): void {
+    while (this.#itemQueue.length === 0 && this.#typeQueue.length > 0) {
+      const type = this.#typeQueue.shift() as SyncType;
+      try {
+        this.#itemQueue.push(...type.createQueueItems(this.#with));
+      } catch (error) {
+        console.error(`Nothing can be asked of the server about ${simpleName(type.entityType)}s.`, error);
+      }
+    }
+    if (this.#itemQueue.length === 0) {
+      if (run.isFull) this.#filledSignIn = this.#with.remote.signInNumber;
+      this.#complete();
+      return;
+    }
+    const { account, events, remote } = this.#with;
+    if (!remote.isOnline()) {
+      this.#handleSyncFailure('L2');
+      return;
+    }
+    const item = this.#itemQueue.shift() as SyncQueueItem;
+    run.current = item;
+    run.isWorking = true;
+    events.fire('SyncEvent', { entityType: item.entityType.type });
+    remote.call('getUser', [], (user) => {
+      if (this.#run !== run || run.current !== item) return;
+      if (user?.isAnonymous) account.reLogin();
+      try {
+        this.#dataSync.start(item, (end) => this.#onExchanged(run, item, end));
+      } catch (error) {
+        console.error(`Sync failed [${(error as Error).message}]`, error);
+        this.#handleSyncFailure('L1');
+      }
+    });
+  }
+
+  /** Also told when the answer to an exchange comes that was given up. */
+  #onExchanged(
+    run: Run,
+    { entityType }: SyncQueueItem,
+    { error, isIncomplete, isUnsettled }: ExchangeEnd,
+  ): void {
+    const isPresent = this.#run === run;
+    if (error) this.#onError(error, isPresent ? run : null);
+    else if (entityType.type === DriverSetting.type) this.#settingsOfSignIn = this.#with.remote.signInNumber;
+    if (isIncomplete && isPresent) this.#showSyncFailure();
+    if (isUnsettled) this.#onSyncRequired(entityType.type);
+    if (this.#run !== run) return;
+    run.isWorking = false;
+    this.#poke(run);
+  }
+
+  /** Some errors cost one item, all others the run. */
+  #onError(error: Error, run: Run | null): void {
+    console.error(`syncError [${error.name}]`, error);
+    const isUnauthenticated = this.#with.exceptions.handle(error);
+    if (!run) return;
+    if (isUnauthenticated) {
+      if (!run.isRefused) this.#showSyncFailure();
+      run.isRefused = true;
+    } else if (error instanceof ServerError && error.type === errorTypes.NullPointerException) {
+      // The item is passed over without a word, but "Sync complete!" would be untrue.
+      this.#failureShown = true;
+    } else this.#handleSyncFailure('F10');
+  }
+
+  #showSyncFailure(): void {
+    const item = this.currentItem();
+    this.#with.toastError(
+      item ? `Failed to sync ${simpleName(item.entityType)}s` : 'Failed to sync, no connection to server',
+    );
+    this.#failureShown = true;
+  }
+
+  #handleSyncFailure(code: string): void {
+    console.info(`handleSyncFailure() was called... [${code}].`);
+    this.#showSyncFailure();
+    this.#end();
+    // Whoever has just signed in doesn't wait half an hour for the log, unless the server itself refuses.
+    if (code !== 'F10' && this.#filledSignIn !== this.#with.remote.signInNumber) this.#lastSyncAll = 0;
+  }
+
+  #complete(): void {
+    const { clock, keys, toastSuccess } = this.#with;
+    this.#end();
+    keys.putLong('SyncManager.lastSyncComplete', clock.now());
+    if (!this.#failureShown) toastSuccess('Sync complete!');
+    this.#failureShown = false;
+  }
+
+  #end(): void {
+    this.#typeQueue = [];
+    this.#itemQueue = [];
+    this.#run = null;
+    this.#lastActiveItem = null;
+    this.#dataSync.giveUp();
+    const settingsReceived = this.#settingsOfSignIn === this.#with.remote.signInNumber;
+    this.#with.events.fire('SyncComplete', { settingsReceived });
+  }
+
+  /** The repeating tasks are held during the first synchronisation, and with them the look at items that hang. */
+  #watch(run: Run): void {
+    this.#with.clock.after(minuteMs, () => {
+      if (this.#run !== run) return;
+      if (this.#with.tasks.held) this.#checkActivity();
+      this.#watch(run);
+    });
+  }
+
+  #checkActivity(): void {
+    const now = this.#with.clock.now();
+    const item = this.currentItem();
+    if (!this.#lastActiveItem || this.#lastActiveItem !== item) {
+      this.#lastActiveItem = item;
+      this.#lastActiveTime = now;
+    }
+    if (!item || now - this.#lastActiveTime < patience) return;
+    const name = simpleName(item.entityType);
+    console.error(`Clearing sync ${name} because it did not complete in 1 minute.`);
+    this.#handleSyncFailure('L4');
+  }
+}

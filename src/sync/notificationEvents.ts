@@ -1,0 +1,31 @@
+import {
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  IdGenerator,
+  type Notification,
+  StateLineLogEvent,
+  StateLineNotification,
+} from '../records/index.ts';
+
+/** The same on every phone of the driver, so that the server knows their events for one. */
+function eventUuid({ id, time }: Notification, driverUuid: string): string {
+  const digits = [time, id].map((number) => (number ?? 0).toString(16).toUpperCase());
+  return IdGenerator.idWith(driverUuid, digits.join('').padStart(20, '0').slice(-20));
+}
+
+/** What the driver's log says of a notification once it is accepted; null where it says nothing. */
+export function toLogEvent(notification: Notification, driverUuid: string) {
+  const { time, timezone } = notification;
+  const identity = { assetUuid: driverUuid, uuid: eventUuid(notification, driverUuid), time, timezone };
+  if (notification instanceof DutyStatusNotification) {
+    const { odometer, odometerUnits, status, city, state, latitude, longitude } = notification;
+    const details = { odometer, odometerUnits, status, city, state, latitude, longitude };
+    return new DutyStatusLogEvent({ ...identity, ...details });
+  }
+  if (notification instanceof StateLineNotification) {
+    const { odometer, odometerUnits, stateEntering, stateExiting, latitude, longitude } = notification;
+    const details = { odometer, odometerUnits, stateEntering, stateExiting, latitude, longitude };
+    return new StateLineLogEvent({ ...identity, ...details });
+  }
+  return null;
+}
