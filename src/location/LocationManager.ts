@@ -1,0 +1,233 @@
+import type { Clock } from '../platform/clock.ts';
+import {
+  type FindPosition,
+  type Position,
+  type PositionError,
+  positionErrors,
+} from '../platform/geolocation.ts';
+import { DriverSetting, DutyStatusLogEvent } from '../records/index.ts';
+import { type Address, Location } from '../records/places.ts';
+import type { AccountService } from '../services/AccountService.ts';
+import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import type { AppEvents } from '../services/events.ts';
+import type { LogCache } from '../services/LogCache.ts';
+import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
+import { hasPassed } from '../time/zones.ts';
+import { BackgroundGeolocation } from './BackgroundGeolocation.ts';
+import { distanceMeters } from './distance.ts';
+import { GoogleGeocoder } from './GoogleGeocoder.ts';
+import type { MapsService } from './MapsService.ts';
+import type { ReverseGeoCode } from './ReverseGeoCode.ts';
+
+/** What it needs of the other services. */
+export interface LocationSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly tasks: Pick<TaskManager, 'addTask'>;
+  readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getBoolean'>;
+  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
+  readonly account: Pick<AccountService, 'getLocalUser' | 'isFirstSyncPending'>;
+  readonly findPosition: FindPosition;
+  readonly watchBattery: (report: (percent: number, pluggedIn: boolean) => void) => void;
+  readonly places: Pick<ReverseGeoCode, 'lookup'>;
+  /** Null where the build names no maps service. */
+  readonly maps: MapsService | null;
+  readonly isOnline: () => boolean;
+  /** Where the phone's position recorder sends what it records. */
+  readonly uploadAddress: string;
+  readonly toastError: (message: string) => void;
+}
+
+const fiveMinutes = 300_000;
+const positionTimeout = 30_000;
+const lowBattery = 20;
+/** Further than this from the last position, another street address is asked for. */
+const farMetres = 5000;
+const failuresToTell = 6;
+
+/** Knows where the phone is, names the place, and lets it be tracked while the driver wants and works. */
+export class LocationManager {
+  lastLocation: Location | null = null;
+  /** The place announced last. */
+  currentAddress: Address | null = null;
+
+  readonly #here: LocationSurroundings;
+  readonly #background: BackgroundGeolocation;
+  readonly #online: GoogleGeocoder | null;
+  #battery = { percent: 100, pluggedIn: true };
+  #isTrackingConfigured = false;
+  #failures = 0;
+  #lastPositionTime = 0;
+  #lastOnlineTime = 0;
+  /** The online request whose answer still counts. */
+  #onlineRequest: object | null = null;
+
+  constructor(here: LocationSurroundings) {
+    this.#here = here;
+    this.#background = new BackgroundGeolocation(here.clock, here.uploadAddress);
+    this.#online = here.maps && new GoogleGeocoder(here.maps, here.clock);
+
+    here.events.on('LocalUserAvailable', () => this.#configureTracking());
+    // A cache that was loaded may have another latest duty status, or another setting.
+    here.events.on('CacheLoaded', () => this.#reevaluateTracking());
+    for (const type of ['CacheEntityAdded', 'CacheEntityUpdated', 'CacheEntityDeleted'] as const) {
+      here.events.on(type, ({ entity }) => {
+        if (decidesAboutTracking(entity)) this.#reevaluateTracking();
+      });
+    }
+  }
+
+  /** Once the shell is ready. */
+  init(): void {
+    const { tasks, watchBattery } = this.#here;
+    watchBattery((percent, pluggedIn) => {
+      this.#battery = { percent, pluggedIn };
+    });
+    if (!this.#isTrackingConfigured) this.#configureTracking();
+    this.#task.execute();
+    tasks.addTask(this.#task);
+  }
+
+  /** Asks the phone once where it is; a position it knows may be `maximumAge` ms old. */
+  async requestPosition(maximumAge: number): Promise<void> {
+    const { percent, pluggedIn } = this.#battery;
+    const highAccuracy = percent > lowBattery || pluggedIn;
+    let position: Position;
+    try {
+      position = await this.#here.findPosition({ highAccuracy, maximumAge, timeout: positionTimeout });
+    } catch (error) {
+      this.#onPositionError(error as PositionError);
+      return;
+    }
+    this.#onPosition(position);
+  }
+
+  /** Forgets where the phone was and looks anew. The place is announced as soon as it has a name. */
+  refreshLocation(): void {
+    this.currentAddress = null;
+    this.#onlineRequest = null;
+    this.requestPosition(1);
+  }
+
+  /** Once the list of places is there: the first position may have come before it. */
+  nameLastLocation(): void {
+    if (this.lastLocation && this.currentAddress === null) this.#nameOffline(this.lastLocation);
+  }
+
+  /** Whether a street address is on its way, to be announced after the name of the place. */
+  get isOnlineAddressExpected(): boolean {
+    return this.#onlineRequest !== null;
+  }
+
+  /** At sign-out, whatever the state of the tracking. */
+  stopTracking(): void {
+    this.#isTrackingConfigured = false;
+    this.#background.signOut();
+  }
+
+  readonly #task: RepeatingTask = {
+    name: 'LocationRepeatingTask',
+    needsExecuted: () =>
+      this.#battery.pluggedIn || hasPassed(fiveMinutes, this.#lastPositionTime, this.#here.clock.now()),
+    execute: () => this.requestPosition(fiveMinutes),
+  };
+
+  #onPosition({ timestamp, coords }: Position): void {
+    const { clock, events } = this.#here;
+    this.#lastPositionTime = clock.now();
+    const previous = this.lastLocation;
+    const location = new Location({
+      timestamp,
+      latitude: coords.latitude,
+      longitude: coords.longitude,
+      accuracy: coords.accuracy,
+      altitude: coords.altitude ?? 0,
+      speed: coords.speed ?? 0,
+      bearing: coords.heading ?? 0,
+    });
+    // Whoever hears the new address measures from here.
+    this.lastLocation = location;
+
+    const isNewPlace =
+      this.currentAddress === null ||
+      hasPassed(fiveMinutes, this.#lastOnlineTime, clock.now()) ||
+      (previous !== null && distanceMeters(previous, location) > farMetres);
+    if (isNewPlace) this.#nameOnline(location);
+    if (isNewPlace || this.currentAddress?.local) {
+      this.#nameOffline(location);
+    } else if (this.currentAddress) {
+      this.#announce(this.currentAddress);
+    }
+    events.fire('LocationChanged');
+  }
+
+  #nameOffline(location: Location): void {
+    const { places, settings } = this.#here;
+    const address = places.lookup(location, settings.distanceUnit());
+    if (address) this.#announce(address);
+  }
+
+  /** Only the latest answer counts: an earlier one would name a place that the truck has left. */
+  async #nameOnline(location: Location): Promise<void> {
+    const { clock, isOnline, settings } = this.#here;
+    if (!this.#online || !settings.getBoolean('google.geocode', true) || !isOnline()) return;
+    this.#lastOnlineTime = clock.now();
+    const request = {};
+    this.#onlineRequest = request;
+    try {
+      const address = await this.#online.reverseGeocode(location, settings.distanceUnit());
+      if (this.#onlineRequest !== request) return;
+      this.#onlineRequest = null;
+      this.#announce(address);
+    } catch (error) {
+      if (this.#onlineRequest === request) this.#onlineRequest = null;
+      console.error(`geocodeError() occurred [${error instanceof Error ? error.message : error}]`);
+    }
+  }
+
+  #announce(address: Address): void {
+    this.currentAddress = address;
+    this.#here.events.fire('AddressChanged', { address });
+  }
+
+  #onPositionError({ code }: PositionError): void {
+    console.error(
+      code === positionErrors.timedOut ? 'Geolocation timed out.' : `Geolocation failure [ ${code} ]`,
+    );
+    this.#failures += 1;
+    if (this.#failures < failuresToTell) return;
+    this.#failures = 0;
+    this.#here.toastError('Failed to determine current location');
+  }
+
+  #configureTracking(): void {
+    const { account } = this.#here;
+    const user = account.getLocalUser();
+    if (!user || !this.#background.isThere) return;
+    // Right after a sign-in, what waits there is of a driver during whose sign-out the app ended.
+    if (account.isFirstSyncPending) this.#background.deletePositions();
+    this.#background.configure(user.token, user.email);
+    this.#isTrackingConfigured = true;
+    this.#reevaluateTracking();
+  }
+
+  /** Not after a sign-out: the emptied cache would start it again. */
+  #reevaluateTracking(): void {
+    if (!this.#isTrackingConfigured) return;
+    if (this.#isTrackingWanted()) this.#background.start();
+    else this.#background.stop();
+  }
+
+  #isTrackingWanted(): boolean {
+    const { cache, settings } = this.#here;
+    if (!settings.getBoolean('tracking.location', true)) return false;
+    const latest = cache.latestDutyStatus();
+    return !(latest?.status === 'OffDuty' && latest.atHome);
+  }
+}
+
+/** Null is a deleted record that nobody knows any more. */
+const decidesAboutTracking = (entity: object | null): boolean =>
+  entity === null ||
+  entity instanceof DutyStatusLogEvent ||
+  (entity instanceof DriverSetting && entity.key === 'tracking.location');
