@@ -1,0 +1,174 @@
+import type { Records } from '../../server/Records.ts';
+import { DriverSetting, MessagePost, type StoredRecord } from '../../src/records/index.ts';
+import type { Phone } from './Phone.ts';
+import { accountOf, keyOf, kindOf, recordsOnServer, textOf } from './subjects.ts';
+
+/** One thing that a driver did to a record. */
+interface Deed {
+  /** What the record said then; null: the driver deleted it. */
+  readonly text: string | null;
+  readonly phone: string;
+  /** What the driver had before the eyes. */
+  readonly before: Deed | null;
+  /** `lost`: the phone was killed before it was stored. `unsure`: it may get lost, because the driver signed out. */
+  fate: 'stored' | 'lost' | 'unsure';
+}
+
+/** Phones surely keep that much of what ages. */
+const keptTime = 14 * 24 * 3_600_000;
+
+interface Subject {
+  readonly owner: string;
+  readonly deeds: Deed[];
+}
+
+/**
+ * Remembers what drivers did and what the server took, and judges at the end. It knows nothing of ids, exchanges or
+ * expected states.
+ */
+export class Witness {
+  readonly faults: string[] = [];
+  readonly #subjects = new Map<string, Subject>();
+  /** Every text that was ever on the server. */
+  readonly #received = new Set<string>();
+  readonly #gone = new Set<string>();
+  readonly #posts = new Map<string, string>();
+  changesOnServer = 0;
+  /**
+   * A phone with a full storage can't note what it sends and hears, and what was overruled may come up again. In the end
+   * everybody has the same, though.
+   */
+  isLenient = false;
+
+  /** The driver has stored or deleted a record. `shown`: what it said before. */
+  note(phone: string, key: string, owner: string, shown: string | null, text: string | null): Deed {
+    const subject = this.#subjects.get(key) ?? { owner, deeds: [] };
+    this.#subjects.set(key, subject);
+    const before = subject.deeds.findLast((deed) => deed.text !== null && deed.text === shown) ?? null;
+    const deed: Deed = { text, phone, before, fate: 'stored' };
+    subject.deeds.push(deed);
+    return deed;
+  }
+
+  /** What has not reached the server by now may get lost. */
+  signsOut(phone: string): void {
+    for (const [message, author] of this.#posts) {
+      if (author === phone && !this.#received.has(message)) this.#posts.delete(message);
+    }
+    for (const [key, { deeds }] of this.#subjects) {
+      for (const deed of deeds) {
+        const isKnown = deed.text === null ? this.#gone.has(key) : this.#received.has(deed.text);
+        if (deed.phone === phone && deed.fate === 'stored' && !isKnown) deed.fate = 'unsure';
+      }
+    }
+  }
+
+  /** The phone has stored a message that is to be sent. */
+  notePost(phone: string, message: string): void {
+    this.#posts.set(message, phone);
+  }
+
+  watch(records: Records): void {
+    const transaction = records.transaction.bind(records);
+    records.transaction = (work) => {
+      const done = transaction(work);
+      for (const { after } of done.changes) {
+        if (after instanceof MessagePost && after.message !== null) this.#received.add(after.message);
+      }
+      const concerned = done.changes.filter(({ before, after }) => kindOf((after ?? before) as StoredRecord));
+      this.changesOnServer += concerned.length;
+      for (const { after } of concerned) {
+        if (!after) continue;
+        this.#received.add(textOf(after));
+        if (this.#gone.has(keyOf(after)) && !this.isLenient)
+          this.faults.push(`${keyOf(after)} is back, although the server had accepted its deletion`);
+      }
+      for (const { before, after } of concerned) {
+        if (before && !after && !recordsOnServer(records).some((one) => keyOf(one) === keyOf(before)))
+          this.#gone.add(keyOf(before));
+      }
+      return done;
+    };
+  }
+
+  judge(records: Records, phones: readonly Phone[], now: number): void {
+    const onServer = recordsOnServer(records);
+    for (const record of onServer) {
+      const subject = this.#subjects.get(keyOf(record));
+      if (subject?.owner !== accountOf(record))
+        this.faults.push(`${keyOf(record)} of ${subject?.owner} is in the name of ${accountOf(record)}`);
+    }
+    const says = (record: StoredRecord) => `${keyOf(record)} "${textOf(record)}"`;
+    const isRecent = (record: StoredRecord) =>
+      !kindOf(record)?.ages || Reflect.get(record, 'time') > now - keptTime;
+    for (const phone of phones) {
+      const { accountId, app, name } = phone;
+      const stored = (['live', 'expected', 'sent'] as const).flatMap((store) => phone.stored(store));
+      if (stored.some((record) => accountOf(record) !== accountId))
+        this.faults.push(`${name} keeps records of another driver`);
+      const waiting = phone.stored('sent').length + app.daos.MessagePost.findPending().length;
+      if (waiting > 0)
+        this.faults.push(`${waiting} records and messages still wait for an answer on ${name}`);
+      const own = onServer.filter((record) => accountOf(record) === accountId && isRecent(record)).map(says);
+      const held = phone.shown().filter(isRecent).map(says);
+      const settings = app.cache.list(DriverSetting);
+      const ownSettings = records
+        .all(DriverSetting)
+        .filter(({ driverAccountId }) => driverAccountId === accountId);
+      const inOrder = (some: readonly DriverSetting[]) =>
+        some
+          .map(({ key, value }) => `${key} ${value}`)
+          .sort()
+          .join();
+      if (
+        inOrder(settings) !== inOrder(ownSettings) ||
+        new Set(settings.map(({ key }) => key)).size < settings.length
+      )
+        this.faults.push(`${name} has other settings than the server`);
+      for (const each of new Set([...own, ...held])) {
+        const counts = [own, held].map((list) => list.filter((one) => one === each).length);
+        if (counts[0] !== counts[1] || counts[0] !== 1)
+          this.faults.push(`${each} is ${counts[0]} times on the server and ${counts[1]} times on ${name}`);
+      }
+    }
+    for (const [message, phone] of this.#posts) {
+      if (phones.some(({ refusedPosts }) => refusedPosts.has(message))) continue;
+      const count = records.all(MessagePost).filter((post) => post.message === message).length;
+      if (count !== 1) this.faults.push(`${message} of ${phone} is ${count} times on the server`);
+    }
+    for (const [key, subject] of this.#subjects) {
+      const found = onServer.filter((record) => keyOf(record) === key);
+      if (this.isLenient) continue;
+      if (found.length > 1) this.faults.push(`${key} is ${found.length} times on the server`);
+      else this.#judgeEnd(key, subject, found[0] ? textOf(found[0]) : null);
+    }
+  }
+
+  /** A driver's last word counts, unless another phone had its say at the same time. */
+  #judgeEnd(key: string, { deeds }: Subject, end: string | null): void {
+    const possible = deeds.filter(({ fate }) => fate !== 'lost');
+    const line = (deed: Deed | null): Deed[] => (deed ? [...line(deed.before), deed] : []);
+    const mustFollow = (deed: Deed) =>
+      possible.some((later) => later.fate === 'stored' && later !== deed && line(later).includes(deed));
+    const ends = possible.filter(({ text }) => text === end);
+    // A record of which nothing was surely stored need not exist.
+    if (end === null && possible.every(({ fate }) => fate === 'unsure')) return;
+    const accepted = ends.some((last) => {
+      if (mustFollow(last)) return false;
+      const others = possible.filter(
+        (other) => other.fate === 'stored' && !line(last).includes(other) && !line(other).includes(last),
+      );
+      return others.every((other) => {
+        const apart = [...line(last), ...line(other)].filter(
+          (deed) => !(line(last).includes(deed) && line(other).includes(deed)),
+        );
+        return new Set(apart.map(({ phone }) => phone)).size > 1;
+      });
+    });
+    if (accepted) return;
+    const story = deeds.map(
+      ({ phone, text, before, fate }) => `${phone}: ${before?.text ?? '–'} → ${text ?? 'deleted'} (${fate})`,
+    );
+    this.faults.push(`${key} ends as ${end ?? 'deleted'} after ${story.join(', ')}`);
+  }
+}
