@@ -1,0 +1,78 @@
+import type { Owner } from '../owner.ts';
+import { closeKeyboard } from '../shell/PageShell.ts';
+import { Field } from './Field.ts';
+
+/** A row that shows its value and opens something to choose another: a tap, Enter or a paste changes it. */
+export abstract class ChoiceField<T> extends Field<T> {
+  readonly #label = document.createElement('div');
+  readonly #text = document.createElement('div');
+  #value: T;
+  #isProposal = false;
+
+  constructor(
+    row: HTMLElement,
+    protected readonly owner: Owner,
+    initial: T,
+  ) {
+    super(row);
+    this.#value = initial;
+    this.#label.className = 'field-label';
+    this.#label.textContent = row.getAttribute('label');
+    this.#text.className = 'field-value';
+    const texts = document.createElement('ion-label');
+    texts.append(this.#label, this.#text);
+    row.prepend(texts);
+    Object.assign(row, { button: true, detail: true });
+    row.addEventListener('click', () => {
+      closeKeyboard();
+      this.open();
+    });
+    row.addEventListener('paste', (event) => {
+      const text = event.clipboardData?.getData('text/plain') ?? '';
+      const value = this.parse(text.trim());
+      if (value !== null) this.choose(value);
+    });
+  }
+
+  /** Lets the driver choose; ends with `choose`, or with nothing. */
+  protected abstract open(): Promise<void>;
+  protected abstract textOf(value: T): string;
+  /** The value that a pasted text stands for, `null` if it is not in the field's form or out of its limits. */
+  protected abstract parse(text: string): NonNullable<T> | null;
+  protected equal(a: T, b: T): boolean {
+    return String(a) === String(b);
+  }
+
+  protected read(): T {
+    return this.#value;
+  }
+  protected show(value: T): void {
+    this.#isProposal = false;
+    this.#value = value;
+    this.#text.textContent = this.textOf(value);
+  }
+
+  /** Shows a value that nobody has chosen yet: choosing it is a change. */
+  propose(value: T): void {
+    this.value = value;
+    this.#isProposal = true;
+  }
+
+  protected choose(value: T): void {
+    if (!this.#isProposal && this.equal(value, this.#value)) return;
+    this.show(value);
+    this.announceChange();
+  }
+
+  override set label(label: string) {
+    this.#label.textContent = label;
+  }
+  /** The label, as the heading of what the row opens. */
+  protected get title(): string {
+    return this.#label.textContent ?? '';
+  }
+
+  set disabled(disabled: boolean) {
+    Object.assign(this.row, { button: !disabled, detail: !disabled, disabled });
+  }
+}

@@ -1,0 +1,116 @@
+import type { Widget } from '../binder.ts';
+import { Field } from './Field.ts';
+
+/**
+ * A row with an `<ion-input>`: the one in the template, where it needs attributes of its own, else a new one with the
+ * row's label.
+ */
+export abstract class InputField<T> extends Field<T> {
+  protected readonly input: HTMLIonInputElement;
+
+  constructor(row: HTMLElement) {
+    super(row);
+    this.input = row.querySelector('ion-input') ?? row.appendChild(document.createElement('ion-input'));
+    this.input.label ??= row.getAttribute('label') ?? undefined;
+    this.input.labelPlacement = 'stacked';
+    this.input.enterkeyhint ??= 'next';
+    // Ionic leaves capitals to the driver, while a phone's keyboard begins every sentence with one.
+    if (!this.input.hasAttribute('autocapitalize')) this.input.autocapitalize = 'sentences';
+    this.input.addEventListener('ionInput', () => this.announceChange());
+  }
+
+  get text(): string {
+    return String(this.input.value ?? '');
+  }
+
+  /** Runs on Enter, once there is something in the box. */
+  onEnter(act: () => void): void {
+    this.row.addEventListener('keydown', ({ key, isComposing }) => {
+      if (key === 'Enter' && !isComposing && this.text.trim() !== '') act();
+    });
+  }
+
+  override set label(label: string) {
+    this.input.label = label;
+  }
+
+  set readonly(readonly: boolean) {
+    this.input.readonly = readonly;
+  }
+
+  override focus(): void {
+    this.input.setFocus();
+  }
+}
+
+/** A text that is stored as it was typed, blanks included. */
+export class TextBox extends InputField<string> {
+  protected read(): string {
+    return this.text;
+  }
+  protected show(value: string | null): void {
+    this.input.value = value ?? '';
+  }
+  override get value(): string {
+    return super.value;
+  }
+  override set value(value: string | null) {
+    super.value = value ?? '';
+  }
+}
+
+/** A text that is absent rather than blank. */
+class OptionalTextBox extends InputField<string | null> {
+  protected read(): string | null {
+    return this.text.trim() === '' ? null : this.text;
+  }
+  protected show(value: string | null): void {
+    this.input.value = value ?? '';
+  }
+}
+
+const plainNumber = /^[+-]?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/;
+
+/** What a driver means by a text: "1,250.50" is a number, "1,5" is not. `NaN` if it is none, `null` if it is blank. */
+export function readNumber(text: string): number | null {
+  const digits = text.trim();
+  if (digits === '') return null;
+  return plainNumber.test(digits) && /\d/.test(digits) ? Number(digits.replaceAll(',', '')) : Number.NaN;
+}
+
+/** A number that is typed. Its value is `null` both when nothing and when no number stands in the box. */
+class NumberBox extends InputField<number | null> {
+  constructor(row: HTMLElement) {
+    super(row);
+    this.input.inputmode = 'decimal';
+    this.input.autocomplete = 'off';
+  }
+
+  protected read(): number | null {
+    const number = readNumber(this.text);
+    return Number.isNaN(number) ? null : number;
+  }
+  protected show(value: number | null): void {
+    // What was computed has more places than anybody reads.
+    this.input.value = value === null ? '' : String(Number(value.toFixed(3)));
+  }
+
+  override get problem(): string | null {
+    return Number.isNaN(readNumber(this.text)) ? `"${this.text}" is not a number.` : null;
+  }
+}
+
+/** A text box, to a form that stores no blank text. */
+export const withoutBlanks = (box: TextBox) => ({
+  get value(): string | null {
+    return box.value.trim() === '' ? null : box.value;
+  },
+  set value(text) {
+    box.value = text;
+  },
+  onChange: (listener: () => void) => box.onChange(listener),
+});
+
+export const textBox: Widget<TextBox> = (row) => new TextBox(row);
+export const optionalTextBox: Widget<OptionalTextBox> = (row) => new OptionalTextBox(row);
+export const numberBox: Widget<NumberBox> = (row) => new NumberBox(row);

@@ -1,0 +1,103 @@
+import type { RecordBase } from '../../records/record.ts';
+import { Field } from '../fields/Field.ts';
+import { FocusManager } from '../fields/FocusManager.ts';
+import { type LoadingMessage, savingMessage } from '../fields/LoadingMessage.ts';
+import { type ValidationPanel, validationPanel } from '../fields/ValidationPanel.ts';
+import { Page } from '../Page.ts';
+import { scrollTop } from '../shell/PageShell.ts';
+import { toastErrorTitled } from '../shell/toasts.ts';
+
+/** What stands below the fields of a form that stores records. */
+export const formMessages = { savingMessage, validationPanel };
+
+/** What every form's template has besides its own fields. */
+export interface FormView {
+  readonly element: HTMLElement;
+  /** A form without it tells of a failure by toast alone. */
+  readonly savingMessage?: LoadingMessage;
+  readonly validationPanel: ValidationPanel;
+}
+
+/**
+ * A form: "Done" checks it, stores it and leaves it, once. What is wrong stands below the form, which keeps the
+ * driver's entries until they are stored.
+ */
+export abstract class FormPage extends Page {
+  protected abstract override readonly view: FormView;
+  #atWork = false;
+  #focus: FocusManager | null = null;
+
+  /** Whether the entries can be stored, with a message for each that can't. May ask the driver, too. */
+  protected abstract check(): boolean | Promise<boolean>;
+  /** Puts the entries into the cache. Only a failure in here reads as "not saved". */
+  protected abstract store(): void | Promise<void>;
+  /** What follows once the entries are stored: as a rule, the way back. */
+  protected leave(): void {
+    this.app.history.back();
+  }
+
+  override shown(): void {
+    scrollTop();
+  }
+
+  /** The fields through which Enter moves. */
+  protected set enterOrder(fields: FocusManager['fields']) {
+    this.#focus ??= new FocusManager(this.element);
+    this.#focus.fields = fields;
+  }
+
+  /** Holds the record against its constraints, field by field in this order, and every number against being one. */
+  protected checkFields(record: RecordBase, fields: readonly Field<unknown>[]): boolean {
+    const { validationPanel } = this.view;
+    validationPanel.validate(record, fields);
+    for (const field of this.#fields) {
+      const problem = field.hidden ? null : field.problem;
+      if (problem !== null) validationPanel.addMessage(problem, field);
+    }
+    return validationPanel.isEmpty;
+  }
+
+  get #fields(): Field<unknown>[] {
+    return Object.values(this.view).filter((widget) => widget instanceof Field);
+  }
+
+  protected override async onDone(): Promise<void> {
+    if (this.#atWork) return;
+    this.#atWork = true;
+    // Once they are stored, another "Done" would store the entries twice, whatever becomes of the way back.
+    this.#atWork = await this.#save();
+    if (this.#atWork && !this.owner.gone) this.leave();
+  }
+
+  async #save(): Promise<boolean> {
+    const { savingMessage, validationPanel } = this.view;
+    validationPanel.clear();
+    savingMessage?.hide();
+    try {
+      await Promise.all(this.#fields.map(({ arrival }) => arrival));
+      if (!(await this.check()) || this.owner.gone) return false;
+      savingMessage?.show('Saving...');
+      // Lets the driver see it before the store is at work.
+      await new Promise((painted) => setTimeout(painted));
+      await this.store();
+    } catch (error) {
+      this.reportFailure(error);
+      return false;
+    }
+    savingMessage?.show('Finished!');
+    return true;
+  }
+
+  /** What the log calls the entries. */
+  protected get subject(): string {
+    return 'form';
+  }
+
+  /** Tells the driver that the entries are not stored. */
+  protected reportFailure(error: unknown): void {
+    console.error(`Failed to save [${this.subject}]`, error);
+    this.view.savingMessage?.showError('Error: data not saved.');
+    const reason = error instanceof Error ? error.message : String(error);
+    toastErrorTitled('Save error!', `Error while saving record [${reason}].`);
+  }
+}

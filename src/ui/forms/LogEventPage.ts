@@ -1,0 +1,42 @@
+import { IdGenerator } from '../../records/IdGenerator.ts';
+import type { LogEvent } from '../../records/LogEvent.ts';
+import type { RecordClass } from '../../records/record.ts';
+import { truncateToMinute } from '../../time/zones.ts';
+import type { DateTimePickerTextBox } from '../fields/datePickers.ts';
+import type { FormView } from './FormPage.ts';
+import { RecordPage } from './RecordPage.ts';
+import { attachTime, timeOfNewRecord } from './times.ts';
+
+/** The form of one kind of log event: the one in `SelectedLogEvents`, or a new one. */
+export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
+  protected abstract override readonly view: FormView & { readonly time: DateTimePickerTextBox };
+  protected abstract readonly type: RecordClass<T>;
+
+  /** Gives a record that was never stored what it still lacks and the app can guess. */
+  protected propose(_record: T, _time: number): void {}
+
+  protected override open(): T {
+    const record = this.app.selectedLogEvents.get(this.type)?.copy() ?? new this.type();
+    if (record.id === null) {
+      const now = timeOfNewRecord(this.app);
+      const time = truncateToMinute(record.time ?? now.time);
+      Object.assign(record, { time, timezone: record.timezone ?? now.timezone });
+      this.propose(record, time);
+    }
+    return record;
+  }
+
+  override shown(): void {
+    super.shown();
+    attachTime(this.app, this.form, this.view.time, 'time');
+  }
+
+  protected override store(): void | Promise<void> {
+    const { account, clock } = this.app;
+    const { record } = this.form;
+    record.assetUuid = account.driverUuid();
+    record.uuid ??= IdGenerator.newId(record.assetUuid);
+    record.lastModified = clock.now();
+    return super.store();
+  }
+}

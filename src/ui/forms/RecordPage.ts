@@ -1,0 +1,42 @@
+import { type StoredRecord, simpleName } from '../../records/index.ts';
+import type { Field } from '../fields/Field.ts';
+import { type Binding, bind } from './binding.ts';
+import { FormPage } from './FormPage.ts';
+
+/**
+ * The form of one record. It edits a copy, and what the driver leaves alone stays as it was stored. A page says which
+ * record that is, which fields show it and which are checked.
+ */
+export abstract class RecordPage<T extends StoredRecord> extends FormPage {
+  /** Checked on "Done", in the order of their messages. */
+  protected readonly checked: readonly Field<unknown>[] = [];
+  /** The record under edit, and the fields that show it. */
+  protected form!: Binding<T>;
+
+  /** A copy of the record that the opener selected, or a new one. */
+  protected abstract open(): T;
+
+  /** Puts the record into the fields. */
+  protected abstract fill(record: T): void;
+
+  override shown(): void {
+    super.shown();
+    const record = this.open();
+    this.form = bind(record);
+    this.fill(record);
+    if (record.id === null) this.form.readFields();
+  }
+
+  protected check(): boolean | Promise<boolean> {
+    return this.checkFields(this.form.record, this.checked);
+  }
+
+  protected override get subject(): string {
+    return simpleName(this.form.record);
+  }
+
+  protected store(): void | Promise<void> {
+    // A new record has its id once it is stored: whatever fails afterwards, the next "Done" adds no second one.
+    this.app.cache.save(this.form.record);
+  }
+}

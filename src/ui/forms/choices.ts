@@ -1,0 +1,53 @@
+import { CargoManifest, DriverCargoManifest, type DriverVehicle, Vehicle } from '../../records/index.ts';
+import type { LogCache } from '../../services/LogCache.ts';
+import type { AppServices } from '../AppServices.ts';
+import { listSelect } from '../fields/ListSelect.ts';
+
+type App = Pick<AppServices, 'cache' | 'dates' | 'selected'>;
+
+// Why a page was opened decides which of the driver's vehicles and loads it offers: those of the selected day, those
+// that he has now, or all.
+
+export function offeredDriverVehicles(
+  { cache, dates, selected }: App,
+  reason = selected.get('ActionType') ?? 'All',
+): DriverVehicle[] {
+  if (reason === 'WhatsNext') return cache.activeDriverVehicles();
+  return reason === 'History'
+    ? cache.driverVehiclesInRange(dates.selectedDayStart(), dates.selectedDayEnd())
+    : cache.driverVehiclesInRange(dates.dayStartDaysAgo(cache.minDays), dates.dayEndDaysAhead(1));
+}
+
+export function offeredDriverCargoManifests({ cache, dates, selected }: App): readonly DriverCargoManifest[] {
+  const reason = selected.get('ActionType');
+  if (reason === 'WhatsNext') return cache.activeDriverCargoManifests();
+  return reason === 'History'
+    ? cache.driverCargoManifestsInRange(dates.selectedDayStart(), dates.selectedDayEnd())
+    : cache.list(DriverCargoManifest);
+}
+
+/** The vehicles of the offered links that are known, each once. */
+export const offeredVehicles = (app: App): Vehicle[] => [
+  ...new Set(app.cache.vehiclesInUse(offeredDriverVehicles(app)).map(({ vehicle }) => vehicle)),
+];
+
+export const uuidsOf = (records: readonly { readonly uuid: string | null }[]): string[] =>
+  records.flatMap(({ uuid }) => uuid ?? []);
+
+// Rows that hold the uuid of a vehicle or load: two accounts may use the same vehicle id, and a record goes on naming
+// what is no longer on the phone.
+
+export const vehicleSelect = (cache: LogCache) =>
+  listSelect<string>({
+    text: (uuid) => cache.findByUuid(Vehicle, uuid)?.assetId ?? (uuid.split('@')[0] as string),
+  });
+
+/** Offers all loads. */
+export const loadSelect = (cache: LogCache) =>
+  listSelect<string>({
+    text(uuid) {
+      const load = cache.findByUuid(CargoManifest, uuid);
+      return load ? (load.billNumber ?? '') : 'No longer on this phone';
+    },
+    items: uuidsOf(cache.list(CargoManifest)),
+  });

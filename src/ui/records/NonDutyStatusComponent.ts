@@ -1,0 +1,46 @@
+import { type DutyStatus, type LogEvent, latestFirst, statusTitle } from '../../records/index.ts';
+import type { AppServices } from '../AppServices.ts';
+import { plain, Template, tag, type Widget } from '../binder.ts';
+import { renderedList } from '../fields/RenderedList.ts';
+import type { Owner } from '../owner.ts';
+import html from './NonDutyStatusComponent.html?raw';
+import { recordRow } from './recordRow.ts';
+import { showRecordSheet } from './recordSheets.ts';
+
+const template = new Template('NonDutyStatusComponent', html);
+
+/** What was recorded while the selected duty status lasted, with the way to add more. */
+class NonDutyStatusComponent {
+  readonly #view;
+  #status: DutyStatus | null = null;
+
+  constructor(
+    private readonly app: AppServices,
+    readonly element: HTMLElement,
+    owner: Owner,
+  ) {
+    this.#view = template.bind(owner, {
+      headerTitle: plain,
+      addEventButton: tag('ion-button'),
+      nonDutyStatusItems: renderedList((record: LogEvent, rowOwner) => recordRow(app, record, rowOwner)),
+    });
+    element.replaceChildren(this.#view.element);
+    this.#view.addEventButton.addEventListener('click', () => {
+      if (this.#status !== null) showRecordSheet(app, owner, this.#status, 'History');
+    });
+  }
+
+  /** Lists the records anew, and offers to add those that suit the status. */
+  setStatus(status: DutyStatus | null): void {
+    this.#status = status;
+    if (status === null) return;
+    const records = this.app.selectedDutyStatusEvent.recordsOfSelected() ?? [];
+    this.#view.headerTitle.textContent = `${statusTitle(status)} Records`;
+    this.#view.nonDutyStatusItems.items = records.toSorted(latestFirst);
+  }
+}
+
+export const nonDutyStatusComponent =
+  (app: AppServices): Widget<NonDutyStatusComponent> =>
+  (element, owner) =>
+    new NonDutyStatusComponent(app, element, owner);

@@ -1,0 +1,87 @@
+import './logRows.css';
+import {
+  DriverTrip,
+  type DutyStatus,
+  type LogEvent,
+  recordKind,
+  statusTitle,
+  TripLogEvent,
+  toDisplayWords,
+  VehicleInspectionLogEvent,
+  VehicleLogEvent,
+} from '../../records/index.ts';
+import { durationText } from '../../time/durations.ts';
+import { formatInZone } from '../../time/formats.ts';
+import type { ZoneId } from '../../time/zones.ts';
+import type { AppServices } from '../AppServices.ts';
+import { onTap, Template, text } from '../binder.ts';
+import { Owner } from '../owner.ts';
+import { alert } from '../shell/popups.ts';
+import { deleteRecord } from './deleteRecord.ts';
+import html from './RecordRow.html?raw';
+import { openRecord } from './recordForms.ts';
+
+const template = new Template('RecordRow', html);
+
+/** The zone in which the driver's log of that day is kept. */
+const logZone = ({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId =>
+  cache.driverLogForDay(time ?? 0, timezone)?.timezone ?? dates.getTerminalTimeZone();
+
+/** The time of a record, which says its day only where the list has several. */
+function timeText(app: AppServices, record: LogEvent, isOfOneDay: boolean): string {
+  const time = record.time ?? 0;
+  const isToday = time >= app.dates.dayStartDaysAgo(0);
+  return formatInZone(
+    isOfOneDay ? 'hh:mm A' : isToday ? 'h:mm A' : 'MMM Do, h:mm A',
+    time,
+    logZone(app, record),
+  );
+}
+
+/** What a record's kind can't tell without the other records. */
+function details({ cache }: AppServices, record: LogEvent): readonly [string, string] {
+  const kind = recordKind(record);
+  if (record instanceof VehicleInspectionLogEvent) {
+    const vehicleIssues = new Set(cache.vehicleIssuesOfInspection(record.uuid));
+    return kind.details(Object.assign(record.copy(), { vehicleIssues }));
+  }
+  if (record instanceof TripLogEvent && record.eventType === 'End') {
+    const { startTime = null, endTime = null } = cache.find(DriverTrip, record.id) ?? {};
+    const isKnown = startTime !== null && endTime !== null;
+    return [kind.details(record)[0], isKnown ? durationText(endTime - startTime) : ''];
+  }
+  return kind.details(record);
+}
+
+function wrongStatusText(time: string, status: DutyStatus | null, suitable: DutyStatus | null): string {
+  return (
+    `Your duty status on ${time}, when this record was created, was ${toDisplayWords(status) ?? ''}. ` +
+    `We recommend changing it to  ${statusTitle(suitable)}, or changing the date & time of this record.`
+  );
+}
+
+/** One record of a list. A tap opens its form, a swipe shows how to delete it. */
+export function recordRow(app: AppServices, record: LogEvent, owner: Owner, isOfOneDay = true): HTMLElement {
+  const time = timeText(app, record, isOfOneDay);
+  const { belongsIn, title } = recordKind(record);
+  const [description, additional] = details(app, record);
+  const status = app.cache.dutyStatusValueAt(record.time ?? 0);
+  const warn = (tap: MouseEvent) => {
+    tap.stopPropagation();
+    // The list may be drawn anew while the driver reads.
+    alert(new Owner(), 'Wrong duty status.', wrongStatusText(time, status, belongsIn));
+  };
+  return template.bind(owner, {
+    'nonduty-status-item': onTap(() => {
+      // A vehicle's form is not about a day.
+      if (!(record instanceof VehicleLogEvent)) app.dates.showDay(record.time ?? 0);
+      openRecord(app, record, 'History');
+    }),
+    icon: onTap(warn, belongsIn !== null && status !== belongsIn),
+    title: text(title(record)),
+    description: text(description),
+    time: text(time),
+    additional: text(additional),
+    deleteButton: onTap(() => deleteRecord(app.cache, record)),
+  }).element;
+}

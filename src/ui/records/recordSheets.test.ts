@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  DriverTerminal,
+  DriverTrip,
+  DriverVehicle,
+  Vehicle,
+  type VehicleType,
+} from '../../records/index.ts';
+import type { PageName } from '../../services/PageName.ts';
+import { type ActionType, Selected, SelectedLogEvents } from '../../services/selections.ts';
+import { at, driverUuid, TestPhone } from '../../services/testing/phone.ts';
+import type { AppServices } from '../AppServices.ts';
+import { Owner } from '../owner.ts';
+import { recordChoices } from './recordSheets.ts';
+
+/** A driver who looks at the log of May 19 on the day after. */
+class Driver {
+  readonly #phone = new TestPhone();
+  readonly settings = new Map<string, string>();
+  readonly pages: PageName[] = [];
+  readonly selected = new Selected();
+  readonly app = {
+    cache: this.#phone.cache,
+    selected: this.selected,
+    selectedLogEvents: new SelectedLogEvents(),
+    settings: { getSetting: (key: string) => this.settings.get(key) ?? null },
+    dates: { selectedDayStart: () => at('19 00:00'), selectedDayEnd: () => at('20 00:00') - 1 },
+    history: { goTo: (page: PageName) => this.pages.push(page) },
+  } as unknown as AppServices;
+
+  has(...records: Parameters<TestPhone['cache']['add']>[0][]): this {
+    for (const record of records) this.#phone.cache.add(record);
+    return this;
+  }
+  drives(type: VehicleType, pickup = '18 08:00', dropoff: string | null = null): this {
+    const vehicle = new Vehicle({ uuid: `${type} ${pickup}`, type });
+    const dropoffTime = dropoff === null ? null : at(dropoff);
+    const link = { driverUuid, vehicleUuid: vehicle.uuid, pickupTime: at(pickup), dropoffTime };
+    return this.has(vehicle, new DriverVehicle(link));
+  }
+  hauls(uuid: string, pickup: string | null, delivery: string | null = null): this {
+    this.has(new CargoManifest({ uuid, driverUuid }));
+    if (pickup === null) return this;
+    const times = { pickupTime: at(pickup), deliveryTime: delivery === null ? null : at(delivery) };
+    return this.has(new DriverCargoManifest({ driverUuid, cargoManifestUuid: uuid, ...times }));
+  }
+  worksFor(...carriers: string[]): this {
+    return this.has(...carriers.map((carrierUuid) => new DriverTerminal({ driverUuid, carrierUuid })));
+  }
+
+  choices(sheet: Parameters<typeof recordChoices>[1], reason: ActionType) {
+    this.selected.put('ActionType', reason);
+    return recordChoices(this.app, sheet);
+  }
+  choose(text: string, sheet: Parameters<typeof recordChoices>[1], reason: ActionType): PageName | undefined {
+    this.choices(sheet, reason)
+      .find((choice) => choice.text === text)
+      ?.open(this.app, new Owner());
+    return this.pages.at(-1);
+  }
+}
+
+const ownerOperator = () => {
+  const driver = new Driver();
+  driver.settings.set('revenue.employment.type', 'Owner Operator').set('revenue.type', 'Per Load');
+  return driver;
+};
+const trip = () => new DriverTrip({ driverUuid, tripNumber: '7', startTime: at('18 08:00') });
+
+test.each<[situation: string, Driver, Parameters<Driver['choices']>, offered: string]>([
+  [
+    'a driver without a truck',
+    new Driver(),
+    ['All', 'All'],
+    'Vehicle Pickup, Trip Start, Trip End, Expense, Document',
+  ],
+  [
+    'an owner operator with a truck',
+    ownerOperator().drives('SemiTruck'),
+    ['All', 'All'],
+    'Fuel, Vehicle Pickup, Trailer Pickup, Vehicle Dropoff, Trip Start, Trip End, Load Pickup, Load Delivery, Vehicle Inspection, Vehicle Maintenance, Scale, Yard Work, Expense, Revenue, State Line, Document',
+  ],
+  [
+    'on duty without anything',
+    new Driver(),
+    ['OnDutyNotDriving', 'History'],
+    'Vehicle Pickup, Trip Start, Expense, State Line, Document',
+  ],
+  [
+    'on duty with a straight truck, a load, a trip and a carrier',
+    ownerOperator().drives('StraightTruck').hauls('eggs', '18 09:00').worksFor('nff').has(trip()),
+    ['OnDutyNotDriving', 'History'],
+    'Fuel, Trailer Pickup, Vehicle Dropoff, Trip Start, Trip End, Load Pickup, Load Delivery, Vehicle Inspection, Vehicle Maintenance, Yard Work, Expense, Revenue, State Line, Document',
+  ],
+  [
+    'on duty now, with a trailer and a load that both went on the day that is looked at',
+    new Driver()
+      .drives('Trailer', '18 08:00', '19 12:00')
+      .hauls('eggs', '18 09:00', '19 11:00')
+      .worksFor('nff'),
+    ['OnDutyNotDriving', 'WhatsNext'],
+    'Vehicle Pickup, Vehicle Dropoff, Trip Start, Expense, State Line, Document',
+  ],
+  ['driving', ownerOperator(), ['Driving', 'WhatsNext'], 'State Line, Comment'],
+  ['in the berth', ownerOperator(), ['SleeperBerth', 'History'], 'Expense, Revenue, Document'],
+])('%s is offered what can be recorded', (_, driver, sheet, offered) => {
+  expect(
+    driver
+      .choices(...sheet)
+      .map(({ text }) => text)
+      .join(', '),
+  ).toBe(offered);
+});
+
+const driver = () => new Driver().drives('SemiTruck').drives('Trailer').worksFor('nff');
+test.each<[situation: string, Driver, item: string, ActionType, PageName]>([
+  ['one load waits', driver().hauls('eggs', null), 'Load Pickup', 'History', 'CargoPickupFormPage'],
+  [
+    'two loads wait',
+    driver().hauls('eggs', null).hauls('milk', null),
+    'Load Pickup',
+    'History',
+    'CargoManifestSelectPage',
+  ],
+  ['no load waits', driver(), 'Load Pickup', 'History', 'CargoFormPage'],
+  ['none waits, of two carriers', driver().worksFor('lakes'), 'Load Pickup', 'History', 'CarrierSelectPage'],
+  [
+    'one load was on the truck that day',
+    driver().hauls('eggs', '18 09:00', '19 11:00').hauls('milk', '20 09:00'),
+    'Load Delivery',
+    'History',
+    'CargoDeliveryFormPage',
+  ],
+  [
+    'two are on it now',
+    driver().hauls('eggs', '18 09:00').hauls('milk', '20 09:00'),
+    'Load Delivery',
+    'WhatsNext',
+    'DriverCargoManifestSelectPage',
+  ],
+])('where %s, the sheet leads to the right page', (_, driver, item, reason, page) => {
+  expect(driver.choose(item, 'OnDutyNotDriving', reason)).toBe(page);
+});
