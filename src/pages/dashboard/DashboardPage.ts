@@ -1,0 +1,279 @@
+import bellFilled from '@tabler/icons/filled/bell.svg?raw';
+import { CircleChart } from '../../graph/CircleChart.ts';
+import {
+  DriverCargoManifest,
+  DriverTerminal,
+  DriverTrip,
+  DriverVehicle,
+  type DutyStatus,
+  DutyStatusLogEvent,
+  LogEvent,
+  type LogEventItem,
+  logEventItems,
+  Notification,
+  type RecordClass,
+  RegionTables,
+} from '../../records/index.ts';
+import type { AppEventDetails } from '../../services/events.ts';
+import type { RepeatingTask } from '../../services/TaskManager.ts';
+import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
+import { endOfDayInZone, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { onTap, plain, Template } from '../../ui/binder.ts';
+import { renderedList } from '../../ui/fields/RenderedList.ts';
+import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
+import { registerIcons } from '../../ui/icons.ts';
+import { Owner } from '../../ui/owner.ts';
+import { Page } from '../../ui/Page.ts';
+import { openRecord } from '../../ui/records/recordForms.ts';
+import { askForCarrier } from '../../ui/records/recordSheets.ts';
+import { confirm } from '../../ui/shell/popups.ts';
+import { DashboardNotifications } from './DashboardNotifications.ts';
+import { timelineRow } from './DashboardTimeline.ts';
+import { endSetup } from './endSetup.ts';
+import './DashboardPage.css';
+import html from './DashboardPage.html?raw';
+import { decimalHours, type HoursLeft, hoursLeft, nothingLeft } from './hoursLeft.ts';
+import { askWhatsNext, type Place, pickUpVehicle } from './whatsNext.ts';
+
+registerIcons({ 'bell-filled': bellFilled });
+
+const template = new Template('DashboardPage', html);
+
+const periodsShown = 51;
+const refreshDelay = 200;
+/** Minutes between two refreshes that nothing but the time asks for. */
+const timelineInterval = 5;
+
+const nowhere: Place = { city: null, state: null };
+
+const firstQuestions = [
+  {
+    type: DriverTerminal,
+    key: 'carrier.prompt',
+    isNeeded: ({ cache }: AppServices) => cache.currentDriverTerminals().length === 0,
+    ask: askForCarrier,
+  },
+  {
+    type: DriverVehicle,
+    key: 'vehicle.prompt',
+    isNeeded: ({ cache }: AppServices) => cache.activePowerUnits().length === 0,
+    async ask(app: AppServices, owner: Owner) {
+      const question = 'We detected that you have no assigned vehicle. Would you like to assign one now?';
+      if (!(await confirm(owner, 'No assigned vehicle!', question))) return;
+      app.selected.put('ActionType', null);
+      app.selectedDutyStatusEvent.clear();
+      pickUpVehicle(app);
+    },
+  },
+] as const;
+
+/** Where the driver stands: the hours that are left, what comes next, and what was recorded last. */
+export class DashboardPage extends Page {
+  override readonly header = { title: 'KOVRELIN', back: null, menus: true };
+  protected readonly view = template.bind(this.owner, {
+    driveTimeRemaining: (element) => new CircleChart(element, 'Driving'),
+    onDutyTimeRemaining: (element) => new CircleChart(element, 'OnDutyNotDriving'),
+    dailyDrivingTotal: plain,
+    dailyOnDutyTotal: plain,
+    weeklyTotal: plain,
+    actionButton: onTap(() => askWhatsNext(this.app, this.#session, this.#status, this.#place)),
+    connectELD: onTap(() => this.app.history.goTo('ZR48DevicesPage')),
+    timeline: renderedList((item: LogEventItem) =>
+      timelineRow(item, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(item))),
+    ),
+  });
+  readonly #cards: DashboardNotifications;
+  readonly #clock: RepeatingTask = {
+    name: 'ClockRepeatingTask',
+    needsExecuted: () => true,
+    execute: () => this.#onMinute(),
+  };
+  #minutes = 0;
+  /** Null while another page is shown. */
+  #visit: Owner | null = null;
+  /** Goes when the driver signs out. */
+  #session = new Owner();
+  #questions: Promise<void> = Promise.resolve();
+  #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
+  #status: DutyStatus = 'OffDuty';
+  #place: Place = nowhere;
+
+  constructor(app: AppServices) {
+    super(app);
+    this.#cards = new DashboardNotifications(app);
+    this.#showMenuButton();
+    this.#showTotals(nothingLeft);
+
+    const { events } = app;
+    events.on('RecapUpdateEvent', (recap) => {
+      this.#recap = recap;
+      this.#showHours();
+      this.#cards.showViolations(recap.violations);
+    });
+    events.on('AddressChanged', ({ address }) => this.#showPlace(address));
+    events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
+    const refresh = (types: readonly RecordClass[], draw: () => void) =>
+      refreshOnChange(events, this.owner, { types, delay: refreshDelay, onLoad: true }, draw);
+    refresh([LogEvent, DutyStatusLogEvent, DriverVehicle, DriverTrip, DriverCargoManifest], () =>
+      this.#refreshTimeline(),
+    );
+    refresh([Notification], () => this.#showMenuButton());
+  }
+
+  protected override onDone(): void {
+    this.app.events.fire('PopoverVisibility', { visible: true });
+  }
+
+  /** Signing out leaves nothing of the driver here. */
+  clear(): void {
+    this.leaving();
+    this.#session.end();
+    this.#session = new Owner();
+    this.#recap = null;
+    this.#status = 'OffDuty';
+    this.#place = nowhere;
+    this.view.driveTimeRemaining.clear();
+    this.view.onDutyTimeRemaining.clear();
+    this.#showTotals(nothingLeft);
+    this.view.timeline.items = [];
+    this.#cards.clear();
+  }
+
+  override shown(): void {
+    const { clock, dates, history, location, tasks } = this.app;
+    const visit = new Owner();
+    this.#visit = visit;
+    if (history.initialSetup) endSetup(this.app);
+    history.clear();
+    dates.selectDay(clock.now());
+    tasks.addTask(this.#clock);
+    visit.own(() => tasks.removeTask(this.#clock));
+    const refreshSoon = visit.debounce(refreshDelay, () => this.#refreshTimeline());
+    visit.listen(window, 'resize', refreshSoon);
+
+    const footer = document.getElementById('footer-2');
+    footer?.replaceChildren(this.#cards.element);
+    footer?.classList.remove('removed');
+    this.#cards.slide(visit);
+
+    this.#showClock();
+    // The phone is where it was, whoever signs in.
+    if (location.currentAddress) this.#showPlace(location.currentAddress);
+    this.#showHours();
+    this.#refreshTimeline();
+  }
+
+  override leaving(): void {
+    document.getElementById('footer-2')?.classList.add('removed');
+    this.#visit?.end();
+    this.#visit = null;
+  }
+
+  #onMinute(): void {
+    this.#showClock();
+    this.#showHours();
+    this.#minutes = (this.#minutes + 1) % timelineInterval;
+    if (this.#minutes === 0) this.#refreshTimeline();
+  }
+
+  /** The title is the home terminal's clock wherever the phone shows another time. */
+  #showClock(): void {
+    const { clock, dates } = this.app;
+    const zone = dates.getTerminalTimeZone();
+    const now = clock.now();
+    const isElsewhere = !sameZone(zone, dates.getDeviceTimeZone());
+    this.element.classList.toggle('with-clock', isElsewhere);
+    const time = () => `${formatInZone('h:mm A', now, zone)} ${zoneAbbreviation(now, zone)}`;
+    this.setHeader({ title: isElsewhere ? time() : 'KOVRELIN' });
+  }
+
+  #showPlace({ city, state }: Place): void {
+    this.#place = { city, state: RegionTables.codeForName(state) ?? state };
+    this.#cards.showLocation(this.#place);
+  }
+
+  #showMenuButton(): void {
+    const hasNotifications = this.app.cache.list(Notification).length > 0;
+    this.setHeader({ done: { label: '', icon: hasNotifications ? 'bell-filled' : 'dots-vertical' } });
+  }
+
+  // The hours
+
+  #showHours(): void {
+    if (!this.#recap) return;
+    const hours = this.#hoursLeft(this.#recap);
+    const { dailyDrivingTotal, driveTimeRemaining, onDutyTimeRemaining } = this.view;
+    driveTimeRemaining.setMaxValue(hours.drivingMaximum / 60);
+    driveTimeRemaining.setCurrentValue(hours.drivingLeft / 60);
+    onDutyTimeRemaining.setMaxValue(hours.onDutyMaximum / 60);
+    onDutyTimeRemaining.setCurrentValue(hours.onDutyLeft / 60);
+    this.#showTotals(hours);
+    dailyDrivingTotal.classList.toggle('badge-assertive', hours.drivingLeft === 0);
+    this.#cards.showTimeRemaining(hours.drivingLeft);
+    this.#cards.showNextLoad();
+  }
+
+  #hoursLeft({ summary, validationEnd }: AppEventDetails['RecapUpdateEvent']): HoursLeft {
+    const { clock, dates, hos } = this.app;
+    try {
+      const rules = hos.activeValidator();
+      if (!rules) throw new Error('The settings name no known rules.');
+      const windowStart = dates.dayStartDaysAgo(rules.cycleDays - 1);
+      // A change may have been recorded for the next full quarter of an hour.
+      return hoursLeft(summary, rules, windowStart, Math.max(clock.now(), validationEnd));
+    } catch (error) {
+      console.error('Failed to update recap.', error);
+      return nothingLeft;
+    }
+  }
+
+  #showTotals({ cycle, driven, onDuty }: HoursLeft): void {
+    const { dailyDrivingTotal, dailyOnDutyTotal, weeklyTotal } = this.view;
+    dailyDrivingTotal.textContent = `DR: ${decimalHours(driven)}`;
+    dailyOnDutyTotal.textContent = `ON: ${decimalHours(onDuty)}`;
+    weeklyTotal.textContent = `WEEK: ${decimalHours(cycle)}`;
+  }
+
+  // The latest periods
+
+  #refreshTimeline(): void {
+    if (!this.#visit) return;
+    const { cache, clock, dates } = this.app;
+    const firstDay = startOfDate(dates.firstAllowedDay(), dates.getTerminalTimeZone());
+    const oldestShown = cache.dutyStatusEvents()[periodsShown - 1]?.time ?? 0;
+    const from = Math.max(firstDay, oldestShown);
+    const events = cache.allLogEvents().filter(({ time }) => time !== null && time >= from);
+    const periods = logEventItems(events, clock.now()).reverse();
+    this.view.timeline.items = periods;
+    this.#status = periods[0]?.status ?? 'OffDuty';
+    this.#cards.showDutyStatus(this.#status);
+  }
+
+  /** Shows the graph of the day on which a period began. */
+  #openDay({ dutyStatusLogEvent: event }: LogEventItem): void {
+    if (!event || event.time === null) return;
+    const { cache, dates, history, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
+    const { time, timezone } = event;
+    dates.selectDay(time);
+    selectedDutyStatusEvents.setEvents(
+      cache.dutyStatusEventsBetween(startOfDayInZone(time, timezone), endOfDayInZone(time, timezone)),
+    );
+    selectedDutyStatusEvent.setSelected(event);
+    history.goTo('EditLogsPage');
+  }
+
+  /** A driver without a carrier or a vehicle is asked for it once, one question after the other. */
+  #askOnce(entityType: string): void {
+    const { clock, history, keys } = this.app;
+    // The set-up asks for both.
+    if (history.initialSetup) return;
+    const session = this.#session;
+    for (const { ask, isNeeded, key, type } of firstQuestions) {
+      if (type.type !== entityType || keys.getLong(key) !== null) continue;
+      keys.putLong(key, clock.now());
+      if (!isNeeded(this.app)) continue;
+      this.#questions = this.#questions.then(() => (session.gone ? undefined : ask(this.app, session)));
+    }
+  }
+}

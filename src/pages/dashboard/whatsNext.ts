@@ -1,0 +1,122 @@
+import { type DistanceUnit, odometerInUnits } from '../../hos/distance.ts';
+import { offsetFrom } from '../../location/distance.ts';
+import {
+  type DutyStatus,
+  DutyStatusLogEvent,
+  statusIcon,
+  VehicleInspectionLogEvent,
+  vehicleIcon,
+} from '../../records/index.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import type { Owner } from '../../ui/owner.ts';
+import { openNewRecord } from '../../ui/records/recordForms.ts';
+import { showRecordSheet } from '../../ui/records/recordSheets.ts';
+import { confirm } from '../../ui/shell/popups.ts';
+import { type SheetItem, showActionSheet } from '../../ui/shell/sheets.ts';
+
+/** The state is a code. */
+export interface Place {
+  readonly city: string | null;
+  readonly state: string | null;
+}
+
+interface Choice extends SheetItem {
+  choose(): void;
+}
+
+const statusNames: Record<DutyStatus, string> = {
+  OffDuty: 'Off Duty',
+  SleeperBerth: 'Sleeper Berth',
+  Driving: 'Driving',
+  OnDutyNotDriving: 'On Duty',
+};
+
+/** Lets the driver say what comes after the present status, and opens the form for it. */
+export async function askWhatsNext(
+  app: AppServices,
+  owner: Owner,
+  status: DutyStatus,
+  place: Place,
+): Promise<void> {
+  const { cache, clock, dates, selected, selectedDutyStatusEvent } = app;
+  const hasPowerUnit = cache.activePowerUnits().length > 0;
+  const choices: Choice[] = [];
+
+  if (!hasPowerUnit) {
+    const icon = vehicleIcon('SemiTruck');
+    choices.push({ text: 'Vehicle Pickup', icon, choose: () => pickUpVehicle(app) });
+  } else if (status === 'OnDutyNotDriving' && cache.todaysVehicleInspections().length === 0) {
+    const choose = () => openNewRecord(app, VehicleInspectionLogEvent);
+    choices.push({ text: 'Vehicle Inspection', icon: 'clipboard-check', choose });
+  }
+  for (const [next, text] of Object.entries(statusNames) as [DutyStatus, string][]) {
+    if (next === status) continue;
+    const choose = () => changeStatus(app, owner, next, place);
+    choices.push({ text, icon: statusIcon(next), status: next, choose });
+  }
+  choices.push({
+    text: 'Other',
+    icon: 'dots',
+    choose() {
+      // Records take their time from it.
+      selectedDutyStatusEvent.setSelected(newDutyStatusEvent(app, place));
+      showRecordSheet(app, owner, status, 'WhatsNext');
+    },
+  });
+
+  const choice = await showActionSheet(owner, 'What next?', choices);
+  if (!choice) return;
+  selected.put('ActionType', 'WhatsNext');
+  selectedDutyStatusEvent.clear();
+  dates.selectDay(clock.now());
+  choice.choose();
+}
+
+export function pickUpVehicle({ history, selected }: AppServices): void {
+  selected.put('VehicleEventType', 'Pickup');
+  history.goTo('VehicleTypePage');
+}
+
+async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, place: Place): Promise<void> {
+  const { cache, history, selectedDutyStatusEvent } = app;
+  selectedDutyStatusEvent.setSelected(Object.assign(newDutyStatusEvent(app, place), { status }));
+  const question =
+    'We detected that you have no assigned vehicle. Would you like to assign one now before switching your status to Driving?';
+  const lacksVehicle = status === 'Driving' && cache.activePowerUnits().length === 0;
+  if (lacksVehicle && (await confirm(owner, 'No assigned vehicle!', question))) pickUpVehicle(app);
+  else history.goTo('DutyStatusFormPage');
+}
+
+/** A change that begins now and here, as far as the phone knows. */
+function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent {
+  const { cache, clock, dates, location, settings } = app;
+  const latest = cache.latestDutyStatus();
+  const unit = settings.distanceUnit();
+  const event = new DutyStatusLogEvent({
+    ...place,
+    time: dates.roundTime(clock.now()),
+    timezone: dates.getTerminalTimeZone(),
+    odometer: latest && readingIn(unit, latest),
+    odometerUnits: unit,
+  });
+  const { currentAddress: address, lastLocation: position } = location;
+  if (position) {
+    event.latitude = position.latitude;
+    event.longitude = position.longitude;
+  }
+  if (address?.local) {
+    // It says itself how far away the place is; its coordinates are those of the phone.
+    const { direction, distance, distanceUnits } = address;
+    Object.assign(event, { direction, distance, distanceUnits });
+  } else if (address && position && address.latitude !== null && address.longitude !== null) {
+    const { latitude, longitude } = address;
+    Object.assign(event, offsetFrom({ latitude, longitude }, position, unit));
+  }
+  return event;
+}
+
+/** A converted one has more digits than any odometer. */
+function readingIn(unit: DistanceUnit, event: DutyStatusLogEvent): number | null {
+  const reading = odometerInUnits(event, unit);
+  return reading === event.odometer ? reading : Math.round(reading ?? 0);
+}

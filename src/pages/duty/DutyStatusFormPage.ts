@@ -1,0 +1,199 @@
+import { statusBadge } from '../../graph/statusBadge.ts';
+import { offsetFrom } from '../../location/distance.ts';
+import {
+  type Address,
+  DriverCargoManifest,
+  DriverTrip,
+  DriverVehicle,
+  DutyStatus,
+  DutyStatusLogEvent,
+  IdGenerator,
+  isBlank,
+  LogEvent,
+  RegionTables,
+  statusTitle,
+} from '../../records/index.ts';
+import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { plain, show, Template, tag } from '../../ui/binder.ts';
+import { addressBox } from '../../ui/fields/AddressTextBox.ts';
+import { checkBox } from '../../ui/fields/CheckBox.ts';
+import { dateTimeBox } from '../../ui/fields/datePickers.ts';
+import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { formMessages } from '../../ui/forms/FormPage.ts';
+import { RecordPage } from '../../ui/forms/RecordPage.ts';
+import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
+import { attachTime, wallClock } from '../../ui/forms/times.ts';
+import { attachReading } from '../../ui/forms/units.ts';
+import { Owner } from '../../ui/owner.ts';
+import { openDestinationForm } from '../../ui/records/destination.ts';
+import { nonDutyStatusComponent } from '../../ui/records/NonDutyStatusComponent.ts';
+import { confirm } from '../../ui/shell/popups.ts';
+import { alertOfDuplicate } from './alertOfDuplicate.ts';
+import html from './DutyStatusFormPage.html?raw';
+import { LocationRefresh } from './LocationRefresh.ts';
+import { neighbours, odometerQuestion } from './neighbours.ts';
+import { enterCity, enterPlace, enterState, forgetPosition } from './place.ts';
+
+const template = new Template('DutyStatusFormPage', html);
+
+/** One change of duty status: a new one, or a stored one with what was recorded while it lasted. */
+export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
+  override readonly header = { title: 'Duty Status' };
+  protected readonly view = template.bind(this.owner, {
+    time: dateTimeBox,
+    status: listSelect<DutyStatus>({ text: statusTitle }),
+    statusBadge: plain,
+    city: addressBox(this.app.maps, '(cities)', () => this.app.location.lastLocation),
+    state: stateSelect,
+    odometer: numberBox,
+    comments: textBox,
+    distanceDirection: plain,
+    atHome: checkBox,
+    personalConveyance: checkBox,
+    ...formMessages,
+    refreshLocationButton: tag('ion-button'),
+    nonDutyStatusContent: nonDutyStatusComponent(this.app),
+  });
+  protected override readonly checked = [this.view.status, this.view.city, this.view.state];
+  readonly #refresh = new LocationRefresh(this.app, this.view.refreshLocationButton, this.owner, (address) =>
+    this.#takeLocation(address),
+  );
+  /** Stays true when the change has been stored, a moment before the form is left. */
+  #isNew = true;
+  #asksForDestination = false;
+
+  protected override open(): DutyStatusLogEvent {
+    const { dates, selectedDutyStatusEvent } = this.app;
+    return (
+      selectedDutyStatusEvent.getSelected()?.copy() ??
+      new DutyStatusLogEvent({ time: dates.selectedDayStart(), timezone: dates.getTerminalTimeZone() })
+    );
+  }
+
+  protected override fill(event: DutyStatusLogEvent): void {
+    const { form, view } = this;
+    view.status.items = DutyStatus.names;
+    form.attach(view, 'status', 'city', 'state', 'comments', 'atHome', 'personalConveyance');
+    attachReading(this.app, form, view.odometer, 'odometer');
+    attachTime(this.app, form, view.time, 'time');
+    this.#limitTime(event);
+    this.enterOrder = [view.city, view.odometer, view.comments];
+
+    view.city.onChange(() => {
+      this.#refresh.stop();
+      enterCity(event, view.city.value);
+      this.#showDistance();
+    });
+    view.city.onSelect((place) => place && this.#takePlace(place));
+    view.state.onChange(() => enterState(event, view.state.value));
+    view.status.onChange(() => this.#showStatus());
+    this.#showDistance();
+
+    this.#isNew = event.id === null;
+    show(view.refreshLocationButton, this.#isNew);
+    show(view.nonDutyStatusContent.element, !this.#isNew);
+    this.#showStatus();
+    const types = [LogEvent, DriverVehicle, DriverCargoManifest, DriverTrip];
+    refreshOnChange(this.app.events, this.owner, { types, delay: 100 }, () => this.#showRecords());
+  }
+
+  /** A stored change stays on its day, between the changes around it. */
+  #limitTime(event: DutyStatusLogEvent): void {
+    const { cache, dates } = this.app;
+    const zone = dates.getTerminalTimeZone();
+    let [earliest, latest] = [dates.selectedDayStart(), dates.dayEndAfterSelected(1)];
+    if (event.id !== null && event.time !== null) {
+      const { previous, next } = neighbours(cache, event);
+      earliest = Math.max(startOfDayInZone(event.time, zone), previous?.time ?? 0);
+      latest = Math.min(endOfDayInZone(event.time, zone), next?.time ?? Number.POSITIVE_INFINITY);
+    }
+    this.view.time.min = wallClock(earliest, zone);
+    this.view.time.max = wallClock(latest, zone);
+  }
+
+  #showStatus(): void {
+    const { atHome, personalConveyance, status, statusBadge: badge } = this.view;
+    badge.replaceChildren(...(status.value ? [statusBadge(status.value)] : []));
+    atHome.hidden = personalConveyance.hidden = status.value !== 'OffDuty';
+    this.#showRecords();
+  }
+
+  #showRecords(): void {
+    if (!this.#isNew) this.view.nonDutyStatusContent.setStatus(this.view.status.value);
+  }
+
+  #showDistance(): void {
+    const { city, direction, distance, distanceUnits } = this.form.record;
+    const isKnown = distance !== null && distanceUnits !== null && direction !== null;
+    this.view.distanceDirection.textContent = isKnown
+      ? `${Number(distance.toFixed(2))} ${distanceUnits === 'KM' ? 'km.' : 'mi.'} ${direction} of ${city ?? ''}`
+      : '';
+  }
+
+  /** The driver picked a city of the maps service. */
+  #takePlace(place: Address): void {
+    const { location, settings } = this.app;
+    const { record } = this.form;
+    const { latitude, longitude } = place;
+    enterPlace(record, place);
+    if (location.lastLocation && latitude !== null && longitude !== null) {
+      Object.assign(
+        record,
+        offsetFrom({ latitude, longitude }, location.lastLocation, settings.distanceUnit()),
+      );
+    }
+    this.form.refresh();
+    this.#showDistance();
+  }
+
+  /** The phone knows anew where it is, and how far that is from the place. */
+  #takeLocation(address: Address): void {
+    const { record } = this.form;
+    const { direction, distance, distanceUnits } = address;
+    enterPlace(forgetPosition(record), address);
+    Object.assign(record, { direction, distance, distanceUnits });
+    this.form.refresh();
+    this.#showDistance();
+  }
+
+  protected override async check(): Promise<boolean> {
+    const { cache } = this.app;
+    const { record } = this.form;
+    if (isBlank(record.city)) record.city = null;
+    record.country ??= RegionTables.countryOfState(record.state);
+    if (!this.checkFields(record, this.checked)) return false;
+
+    const question = odometerQuestion(record.odometer, neighbours(cache, record).previous);
+    if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
+    if (!cache.isDuplicateLogEvent(record)) return true;
+    await alertOfDuplicate(this.owner);
+    return false;
+  }
+
+  protected override store(): void | Promise<void> {
+    const { account, cache, selected } = this.app;
+    const { record } = this.form;
+    record.recordStatus = 1;
+    record.assetUuid = account.driverUuid();
+    if (record.id === null) {
+      record.uuid ??= IdGenerator.newId(record.assetUuid);
+      const isWork = record.status === 'Driving' || record.status === 'OnDutyNotDriving';
+      const isNext = selected.get('ActionType') === 'WhatsNext';
+      this.#asksForDestination = isWork && isNext && cache.currentAddress() === null;
+    }
+    return super.store();
+  }
+
+  protected override leave(): void {
+    super.leave();
+    if (this.#asksForDestination) askForDestination(this.app);
+  }
+}
+
+/** Over the page to which the driver returns. */
+async function askForDestination(app: AppServices): Promise<void> {
+  const question = "We noticed that you don't have a destination set, would you like to set one now?";
+  if (await confirm(new Owner(), 'Set Destination', question, 'OK', 'Not now')) openDestinationForm(app);
+}

@@ -1,0 +1,178 @@
+import { DayEdits } from '../../graph/DayEdits.ts';
+import { EditLogGraph } from '../../graph/EditLogGraph.ts';
+import { type DutyEvent, inTimeOrder } from '../../hos/duty.ts';
+import { type Address, isBlank } from '../../records/index.ts';
+import { formatInZone } from '../../time/formats.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { onTap, plain, show, Template } from '../../ui/binder.ts';
+import { addressBox } from '../../ui/fields/AddressTextBox.ts';
+import { stateSelect } from '../../ui/fields/ListSelect.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { FormPage } from '../../ui/forms/FormPage.ts';
+import { alert } from '../../ui/shell/popups.ts';
+import { toastError } from '../../ui/shell/toasts.ts';
+import { alertOfDuplicate } from './alertOfDuplicate.ts';
+import './EditLogsPage.css';
+import html from './EditLogsPage.html?raw';
+import { enterCity, enterPlace, enterState, forgetPosition } from './place.ts';
+import { findDuplicate, findIncomplete, storeEdits } from './storeEdits.ts';
+
+const template = new Template('EditLogsPage', html);
+
+/** The selected day's duty statuses, to be corrected on the graph. Nothing is stored before "Done". */
+export class EditLogsPage extends FormPage {
+  override readonly header = { title: 'Not selected' };
+  protected readonly view = template.bind(this.owner, {
+    canvasPanel: plain,
+    selectedEvent: plain,
+    city: addressBox(this.app.maps, '(cities)', () => this.app.location.lastLocation),
+    state: stateSelect,
+    odometer: numberBox,
+    comments: textBox,
+    showAllButton: onTap(() => this.#openSelected()),
+    deleteButton: onTap(() => this.#edits.deleteSelected()),
+    validationPanel,
+  });
+  #edits!: DayEdits;
+  /** The change that the fields show. */
+  #inFields: DutyEvent | null = null;
+
+  constructor(app: AppServices) {
+    super(app);
+    const { view } = this;
+    this.hear('PreviousButtonClicked', () => this.#edits.selectPrevious());
+    this.hear('NextButtonClicked', () => this.#edits.selectNext());
+    this.enterOrder = [view.city, view.odometer, view.comments];
+    view.city.onChange(() => this.#edit((event) => enterCity(event, view.city.value)));
+    view.city.onSelect((place) => place && this.#takePlace(place));
+    view.state.onChange(() => this.#edit((event) => enterState(event, view.state.value)));
+    view.comments.onChange(() =>
+      this.#edit((event) => {
+        event.comments = view.comments.value;
+      }),
+    );
+    view.odometer.onChange(() => {
+      const odometer = view.odometer.value;
+      if (odometer === null) this.#markMissing();
+      else
+        this.#edit((event) => Object.assign(event, { odometer, odometerUnits: app.settings.distanceUnit() }));
+    });
+  }
+
+  override shown(): void {
+    super.shown();
+    const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
+    const zone = dates.getTerminalTimeZone();
+    const start = dates.selectedDayStart();
+    const { history, statusAtStart } = hos.historyOf(start, zone);
+    const known = inTimeOrder(history);
+    selectedDutyStatusEvents.setEvents(known);
+    const before = known.filter(({ time }) => time < start);
+    const end = dates.validationEndInTerminalZone(start, known);
+    const events = known.slice(before.length).map((event) => event.copy() as DutyEvent);
+    const edits = new DayEdits(
+      { start, zone, end, statusAtStart, events },
+      () => location.currentAddress,
+      dates.timeResolutionMinutes(),
+    );
+    const graph = new EditLogGraph(this.view.canvasPanel, edits);
+    const judgeSoon = this.owner.debounce(100, () => {
+      if (graph.isDragging) return;
+      const edited = [...before, ...edits.editedEvents].toReversed();
+      const result = hos.validate(start, zone, edited, statusAtStart);
+      graph.drawViolations(result?.messages ?? []);
+    });
+    edits.onSelection(() => {
+      this.#showSelected();
+      judgeSoon();
+    });
+    this.#edits = edits;
+
+    const opened = selectedDutyStatusEvent.getSelected();
+    const openedId = opened && cache.findCached(opened)?.id;
+    selectedDutyStatusEvent.clear();
+    edits.selectEvent(events.find(({ id }) => id === openedId) ?? events[0] ?? null);
+  }
+
+  /** The form also has the records that were made meanwhile. */
+  #openSelected(): void {
+    this.app.selectedDutyStatusEvent.setSelected(this.#edits.selected);
+    this.app.history.goTo('DutyStatusFormPage');
+  }
+
+  #showSelected(): void {
+    const { selected, hasNext, hasPrevious } = this.#edits;
+    const title = selected ? formatInZone('hh:mm A', selected.time, selected.timezone) : 'Not selected';
+    this.setHeader({ title });
+    if (selected === this.#inFields) return;
+    this.#inFields = selected;
+    this.setHeader({ dates: { previous: hasPrevious, next: hasNext } });
+    show(this.view.selectedEvent, selected !== null);
+    if (selected) this.#fillFields(selected);
+  }
+
+  #fillFields({ city, comments, id, odometer, state }: DutyEvent): void {
+    const { view } = this;
+    view.city.value = city;
+    view.state.value = state;
+    view.odometer.value = odometer;
+    view.comments.value = comments;
+    show(view.showAllButton, id !== null);
+    this.#markMissing();
+  }
+
+  #markMissing(): void {
+    const { city, odometer, state } = this.view;
+    city.hasError = isBlank(city.value);
+    state.hasError = isBlank(state.value);
+    odometer.hasError = odometer.value === null;
+  }
+
+  #edit(change: (event: DutyEvent) => void): void {
+    const { selected } = this.#edits;
+    if (selected === null) return;
+    change(selected);
+    this.#edits.markChanged(selected);
+    this.#markMissing();
+  }
+
+  /** The driver picked a city of the maps service. */
+  #takePlace(place: Address): void {
+    this.#edit((event) => {
+      enterPlace(forgetPosition(event), place);
+      this.#fillFields(event);
+    });
+  }
+
+  protected override async check(): Promise<boolean> {
+    const edits = this.#edits;
+    if (edits.selected && !this.checkFields(edits.selected, [])) return false;
+    const duplicate = findDuplicate(edits);
+    if (duplicate) {
+      edits.selectEvent(duplicate);
+      await alertOfDuplicate(this.owner);
+      return false;
+    }
+    const incomplete = findIncomplete(edits);
+    if (incomplete === null) return true;
+    // What is complete is stored all the same.
+    this.store();
+    edits.selectEvent(incomplete);
+    await alert(
+      this.owner,
+      'Missing Data',
+      'You must provide a city, state, and odometer for all duty status records.',
+    );
+    return false;
+  }
+
+  protected override store(): void {
+    storeEdits(this.app, this.#edits);
+  }
+
+  protected override reportFailure(error: unknown): void {
+    console.error(`Failed to save/updated/delete duty status events [${(error as Error).message}]`, error);
+    toastError('Error: data not saved.');
+  }
+}

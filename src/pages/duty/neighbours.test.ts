@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { DutyStatusLogEvent } from '../../records/index.ts';
+import { at, event, TestPhone } from '../../services/testing/phone.ts';
+import { neighbours, odometerQuestion } from './neighbours.ts';
+
+const less = /less than the odometer from your previous/;
+const notDriving = /previous status was not driving/;
+
+const cases: [name: string, time: string, odometer: number | null, question: RegExp | null][] = [
+  ['a new last change is held against the latest one', '20 11:00', 90, less],
+  ['on the way the odometer goes up', '20 11:00', 150, null],
+  ['while standing it does not', '20 09:00', 150, notDriving],
+  ['the same reading is fine', '20 09:00', 100, null],
+  ['so is none', '20 09:00', null, null],
+  ['and a first change', '20 07:00', 5, null],
+];
+test.each(cases)('%s', (_name, time, odometer, question) => {
+  const phone = new TestPhone();
+  const [onDuty, driving] = [
+    event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', odometer: 100 }),
+    event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', odometer: 100 }),
+  ];
+  phone.cache.add(onDuty);
+  phone.cache.add(driving);
+  const entered = event(DutyStatusLogEvent, { time: at(time), odometer });
+  const asked = odometerQuestion(odometer, neighbours(phone.cache, entered).previous);
+  if (question === null) expect(asked).toBeNull();
+  else expect(asked).toMatch(question);
+
+  // A change that is moved is not its own neighbour.
+  const moved = Object.assign(driving.copy(), { time: at('20 10:30') });
+  expect(neighbours(phone.cache, moved)).toEqual({ previous: onDuty, next: null });
+});

@@ -1,0 +1,30 @@
+import type { DutyStatusLogEvent } from '../../records/index.ts';
+import type { LogCache } from '../../services/LogCache.ts';
+
+/** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
+export function neighbours(
+  cache: Pick<LogCache, 'dutyStatusEvents' | 'findCached'>,
+  event: DutyStatusLogEvent,
+) {
+  const time = event.time ?? 0;
+  const own = cache.findCached(event);
+  const others = cache.dutyStatusEvents().filter((other) => other !== own);
+  return {
+    previous: others.find((other) => (other.time ?? 0) < time) ?? null,
+    next: others.findLast((other) => (other.time ?? 0) > time) ?? null,
+  };
+}
+
+/** What to ask the driver about an odometer that does not go with the status before; null where it does. */
+export function odometerQuestion(
+  odometer: number | null,
+  previous: Pick<DutyStatusLogEvent, 'odometer' | 'status'> | null,
+): string | null {
+  const before = previous?.odometer ?? null;
+  if (odometer === null || before === null || odometer === before) return null;
+  if (odometer < before) {
+    return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';
+  }
+  if (previous?.status === 'Driving') return null;
+  return 'Your previous status was not driving, but your new odometer is greater than your previous odometer. Is this correct?';
+}

@@ -1,0 +1,55 @@
+import type { DayEdits } from '../../graph/DayEdits.ts';
+import type { DutyEvent } from '../../hos/duty.ts';
+import { DutyStatusLogEvent, IdGenerator, isBlank, RegionTables } from '../../records/index.ts';
+import type { AccountService } from '../../services/AccountService.ts';
+import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
+import type { LogCache } from '../../services/LogCache.ts';
+import { truncateToMinute } from '../../time/zones.ts';
+
+interface Surroundings {
+  readonly account: Pick<AccountService, 'driverUuid'>;
+  readonly cache: Pick<LogCache, 'find' | 'remove' | 'save'>;
+  readonly settings: Pick<DriverSettingManager, 'distanceUnit'>;
+}
+
+/** What the driver changed or added and did not delete again. */
+const unsaved = ({ addedEvents, changedEvents, removedEvents }: DayEdits): DutyEvent[] =>
+  [...new Set([...changedEvents, ...addedEvents])].filter((event) => !removedEvents.has(event));
+
+const isComplete = ({ city, odometer, state }: DutyEvent) =>
+  !isBlank(city) && !isBlank(state) && odometer !== null;
+
+/** The first of the driver's changes that lacks what every change of status needs. */
+export const findIncomplete = (edits: DayEdits): DutyEvent | null =>
+  unsaved(edits).find((event) => !isComplete(event)) ?? null;
+
+/** The first of the driver's changes that shares its minute with another change of the day. */
+export function findDuplicate(edits: DayEdits): DutyEvent | null {
+  const hasTwin = (event: DutyEvent) =>
+    edits.editedEvents.some(
+      (other) => other !== event && truncateToMinute(other.time) === truncateToMinute(event.time),
+    );
+  return unsaved(edits).find(hasTwin) ?? null;
+}
+
+/** Stores every complete change and the deletions. What is stored leaves the edits at once: it is stored only once. */
+export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): void {
+  for (const event of unsaved(edits).filter(isComplete)) {
+    event.time = truncateToMinute(event.time);
+    event.odometerUnits ??= settings.distanceUnit();
+    event.country ??= RegionTables.countryOfState(event.state);
+    if (event.id === null) {
+      event.assetUuid = account.driverUuid();
+      event.uuid = IdGenerator.newId(event.assetUuid);
+    }
+    cache.save(event);
+    edits.changedEvents.delete(event);
+    edits.addedEvents.delete(event);
+  }
+  for (const event of edits.removedEvents) {
+    const stored = event.id === null ? null : cache.find(DutyStatusLogEvent, event.id);
+    if (stored) cache.remove(stored);
+    edits.changedEvents.delete(event);
+    edits.removedEvents.delete(event);
+  }
+}

@@ -1,0 +1,43 @@
+import type { DailySummary } from '../../graph/DailySummary.ts';
+import type { LogGraph } from '../../graph/LogGraph.ts';
+import { DriverLog } from '../../records/index.ts';
+import { ListPage } from '../../ui/forms/ListPage.ts';
+import { scrollTop } from '../../ui/shell/PageShell.ts';
+import { type JudgedDay, judgeSelectedDay, loggedTypes } from './judgedDay.ts';
+
+/** The selected day with its graph and totals. It follows the records and the day. */
+export abstract class DayView extends ListPage {
+  protected readonly changes = { types: loggedTypes, delay: 20, onLoad: true };
+  protected abstract override readonly view: {
+    readonly element: HTMLElement;
+    readonly canvasPanel: LogGraph;
+    readonly dailySummary: DailySummary;
+  };
+  /** The header of the day, as it is stored or as it would be. */
+  protected log = new DriverLog();
+
+  /** Shows the rest of the day. */
+  protected abstract showDay(judged: JudgedDay): void;
+
+  override shown(): void {
+    super.shown();
+    this.hear('DateChanged', () => {
+      this.refresh();
+      scrollTop();
+    });
+    // Today's log went on while the phone was locked.
+    this.owner.listen(document, 'visibilitychange', () => document.hidden || this.refresh());
+  }
+
+  protected refresh(): void {
+    const { dates, driverLogs } = this.app;
+    const { canvasPanel, dailySummary } = this.view;
+    this.log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
+    const judged = judgeSelectedDay(this.app);
+    const { day, summary } = judged;
+    canvasPanel.setDay(day);
+    canvasPanel.drawTotals(summary);
+    dailySummary.update(summary, day.start, day.end);
+    this.showDay(judged);
+  }
+}

@@ -1,0 +1,130 @@
+import { DailySummary } from '../../graph/DailySummary.ts';
+import { LogGraph } from '../../graph/LogGraph.ts';
+import { cycleLabel } from '../../hos/HOSSummary.ts';
+import {
+  Carrier,
+  commentsWithRecords,
+  type DriverLog,
+  DriverTerminal,
+  type DutyStatus,
+  type LogEventItem,
+  placeText,
+  shortStatus,
+  shownNumber,
+  statusTitle,
+  Terminal,
+} from '../../records/index.ts';
+import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
+import { plain, Template, tag } from '../../ui/binder.ts';
+import { renderedList } from '../../ui/fields/RenderedList.ts';
+import { lengthText } from './dutyStatusRow.ts';
+import './logDay.css';
+import './EnforcementView.css';
+import { DayView } from './DayView.ts';
+import html from './EnforcementView.html?raw';
+import type { JudgedDay } from './judgedDay.ts';
+
+const template = new Template('EnforcementView', html);
+
+const caption = (status: DutyStatus) => (status === 'SleeperBerth' ? 'SL:' : `${shortStatus(status)}:`);
+const unitText = (unit: string | null) => (unit === 'MILE' ? 'Mi:' : 'Km:');
+
+/** The log of a day as an officer reads it on the driver's phone, with nothing that could be changed. */
+export class EnforcementView extends DayView {
+  override readonly header = { done: null, dates: 'days' } as const;
+  protected readonly view = template.bind(this.owner, {
+    driverName: plain,
+    codriverName: plain,
+    truckNumbers: plain,
+    trailerNumbers: plain,
+    driverDistanceLabel: plain,
+    driverDistance: plain,
+    vehicleDistanceLabel: plain,
+    vehicleDistance: plain,
+    shippingDocument: plain,
+    shippingProduct: plain,
+    carrierNameAddress: plain,
+    terminalAddress: plain,
+    canvasPanel: (panel) => new LogGraph(panel),
+    dailySummary: (element) => new DailySummary(element, caption),
+    dutyStatusList: renderedList((period: LogEventItem) => this.#row(period)),
+    driverSignature: tag('img'),
+  });
+
+  override shown(): void {
+    const { clock, dates, events } = this.app;
+    // First the days are limited to those that an officer may see; then one of them is selected.
+    events.fire('EnforcementViewEnabled', { enabled: true });
+    dates.selectDay(clock.now());
+    super.shown();
+  }
+
+  override hidden(): void {
+    this.app.events.fire('EnforcementViewEnabled', { enabled: false });
+  }
+
+  protected showDay({ periods }: JudgedDay): void {
+    this.#showHeader(this.log);
+    this.#showCarriers(this.log);
+    this.view.dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));
+  }
+
+  #showHeader(log: DriverLog): void {
+    const view = this.view;
+    view.driverName.textContent = log.driverName;
+    view.codriverName.textContent = log.codriverName;
+    view.truckNumbers.textContent = log.tractorNumbers;
+    view.trailerNumbers.textContent = log.trailerNumbers;
+    view.driverDistanceLabel.textContent = `Driver ${unitText(log.driverDistanceUnits)}`;
+    view.driverDistance.textContent = shownNumber(log.driverDistance);
+    view.vehicleDistanceLabel.textContent = `Vehicle ${unitText(log.vehicleDistanceUnits)}`;
+    view.vehicleDistance.textContent = shownNumber(log.vehicleDistance);
+    view.shippingDocument.textContent = log.manifestNumbers;
+    view.shippingProduct.textContent = log.shipperAndProducts;
+    const isSigned = log.driverSignature?.startsWith('data:image/');
+    if (isSigned && log.driverSignature) view.driverSignature.src = log.driverSignature;
+    else view.driverSignature.removeAttribute('src');
+  }
+
+  /** The carriers of the day with their main offices, and the cycle that the driver works by. */
+  #showCarriers(log: DriverLog): void {
+    const { cache, dates } = this.app;
+    const day = [dates.selectedDayStart(), dates.selectedDayEnd()] as const;
+    const links = cache.list(DriverTerminal).filter((link) => link.isInForce(...day));
+    const carriers = links.map((link) => cache.findByUuid(Carrier, link.carrierUuid));
+    const names = carriers.map((carrier) => `${carrier?.name ?? 'Missing carrier\n'}\n`);
+    const offices = links.map(({ terminalUuid }, index) => {
+      const carrier = carriers[index];
+      const isKnown = carrier && cache.findByUuid(Terminal, terminalUuid);
+      return isKnown ? `${carrier.address1 ?? ''}\n${placeText(carrier)}` : '';
+    });
+    const cycle = log.certificationRules
+      ? `${cycleLabel(log.certificationHoursOfService)} - ${zoneAbbreviation(log.time ?? 0, log.timezone)}`
+      : '';
+    this.view.carrierNameAddress.textContent = names.join('\n') + cycle;
+    this.view.terminalAddress.textContent = offices.join('\n');
+  }
+
+  #row({
+    city,
+    dutyStatusLogEvent,
+    duration,
+    index,
+    remarkEvents,
+    state,
+    status,
+    time,
+  }: LogEventItem): HTMLElement {
+    const texts = [
+      String(index),
+      statusTitle(status),
+      formatInZone('hh:mm A', time ?? 0, this.log.timezone),
+      lengthText(duration),
+      placeText({ city, state }),
+      dutyStatusLogEvent ? commentsWithRecords(dutyStatusLogEvent, remarkEvents ?? []) : '',
+    ];
+    const row = document.createElement('tr');
+    for (const text of texts) row.insertCell().textContent = text;
+    return row;
+  }
+}

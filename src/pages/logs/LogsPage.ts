@@ -1,0 +1,150 @@
+import { DailySummary } from '../../graph/DailySummary.ts';
+import { LogGraph } from '../../graph/LogGraph.ts';
+import {
+  type DriverLog,
+  DutyStatusLogEvent,
+  isBlank,
+  type LogEventItem,
+  shownNumber,
+  VehicleInspectionLogEvent,
+} from '../../records/index.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
+import { renderedList } from '../../ui/fields/RenderedList.ts';
+import { iconNamed } from '../../ui/icons.ts';
+import { openNewRecord } from '../../ui/records/recordForms.ts';
+import { DayView } from './DayView.ts';
+import { dutyStatusRow } from './dutyStatusRow.ts';
+import type { JudgedDay } from './judgedDay.ts';
+import './logDay.css';
+import './LogsPage.css';
+import html from './LogsPage.html?raw';
+import { sendLogs } from './sendLogs.ts';
+import { violationBadges } from './violationStrip.ts';
+
+const template = new Template('LogsPage', html);
+
+/** The log of one day: its graph, what breaks the rules, what it is about, and each duty status with its records. */
+export class LogsPage extends DayView {
+  override readonly header = { back: null, done: ' Edit', menus: true, dates: 'days' } as const;
+  protected readonly view = template.bind(this.owner, {
+    canvasPanel: (panel) => new LogGraph(panel),
+    dailySummary: (element) => new DailySummary(element),
+    strip: plain,
+    violationMessage: plain,
+    certifiedIcon: plain,
+    sendButton: onTap(() => sendLogs(this.app)),
+    certifyButton: tag('ion-button', () => this.app.history.goTo('SignatureEdit')),
+    'daily-log-item': onTap(() => this.app.history.goTo('DriverLogFormPage')),
+    manifests: plain,
+    vehicles: plain,
+    codriver: plain,
+    odometer: plain,
+    showAllButton: onTap(() => this.app.history.goTo('ShowAllLogEvents')),
+    addDutyStatusButton: onTap(() => this.#addDutyStatus()),
+    dutyStatusList: renderedList((period: LogEventItem, owner) =>
+      dutyStatusRow(this.app, period, this.log.timezone, owner),
+    ),
+  });
+  #judged: JudgedDay | null = null;
+
+  constructor(app: AppServices) {
+    super(app);
+    const widths = new ResizeObserver(() => this.#showViolations());
+    widths.observe(this.view.violationMessage);
+    this.owner.own(() => widths.disconnect());
+  }
+
+  protected override onDone(): void {
+    this.app.events.fire('LogPopoverVisibility', { visible: true });
+  }
+
+  override shown(): void {
+    this.app.history.clear();
+    super.shown();
+  }
+
+  protected showDay(judged: JudgedDay): void {
+    const { periods, records, summary, violations } = judged;
+    const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
+    this.app.selected.put('DriverLog', this.log);
+    this.#showHeader(this.log);
+    canvasPanel.drawViolations(violations);
+    this.#judged = judged;
+    this.#showViolations();
+    const isFaultless = summary !== null && violations.length === 0;
+    show(certifiedIcon, !!this.log.driverSignature && isFaultless);
+    dutyStatusList.items = periods.toReversed();
+    const hasRecords = records.some((record) => !(record instanceof DutyStatusLogEvent));
+    show(showAllButton, hasRecords);
+  }
+
+  #showHeader(log: DriverLog): void {
+    const view = this.view;
+    const { beginningOdometer: beginning, endingOdometer: ending } = log;
+    view.manifests.textContent = log.manifestNumbers;
+    view.codriver.textContent = log.codriverName;
+    view.vehicles.textContent = [log.tractorNumbers, log.trailerNumbers]
+      .filter((numbers) => !isBlank(numbers))
+      .join(', ');
+    view.odometer.textContent =
+      beginning === null || ending === null ? '' : `${shownNumber(beginning)} to ${shownNumber(ending)}`;
+
+    const isSigned = !!log.driverSignature;
+    view.certifyButton.textContent = isSigned ? ' Re-Sign' : ' Sign';
+    view.certifyButton.fill = isSigned ? 'outline' : 'solid';
+    show(view.sendButton, isSigned);
+  }
+
+  /** Fills the strip below the graph: with the violations, or else with what the log of the day still lacks. */
+  #showViolations(): void {
+    if (this.#judged === null) return;
+    const { day, records, summary, violations } = this.#judged;
+    const { strip, violationMessage } = this.view;
+    strip.classList.toggle('has-violations', violations.length > 0);
+    if (violations.length > 0) {
+      const width = violationMessage.clientWidth;
+      violationMessage.replaceChildren(...violationBadges(violations, width, this.owner));
+    } else if (summary === null || records.some((record) => record instanceof VehicleInspectionLogEvent)) {
+      violationMessage.replaceChildren();
+    } else {
+      const hasVehicle =
+        this.app.cache.powerUnitsInRange(day.start, this.app.dates.selectedDayEnd()).length > 0;
+      violationMessage.replaceChildren(hasVehicle ? this.#addInspection() : this.#addVehicle());
+    }
+  }
+
+  #addInspection(): HTMLElement {
+    return addButton('Add DVIR', () => {
+      this.#forgetSelection();
+      openNewRecord(this.app, VehicleInspectionLogEvent);
+    });
+  }
+
+  #addVehicle(): HTMLElement {
+    return addButton('Add vehicle', () => {
+      this.#forgetSelection();
+      this.app.selected.put('VehicleEventType', null);
+      this.app.history.goTo('VehicleTypePage');
+    });
+  }
+
+  #addDutyStatus(): void {
+    this.#forgetSelection();
+    this.app.history.goTo('DutyStatusFormPage');
+  }
+
+  /** What is added here begins without a reason and without a status change to go by. */
+  #forgetSelection(): void {
+    this.app.selected.put('ActionType', null);
+    this.app.selectedDutyStatusEvent.clear();
+  }
+}
+
+function addButton(text: string, add: () => void): HTMLElement {
+  const button = document.createElement('ion-button');
+  button.fill = 'clear';
+  button.append(iconNamed('plus', 'start'), text);
+  button.addEventListener('click', add);
+  return button;
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { storedSettings } from '../../hos/testing/logDays.ts';
+import { DutyStatusLogEvent } from '../../records/index.ts';
+import { DateManager } from '../../services/DateManager.ts';
+import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
+import { SelectedDutyStatusEvents } from '../../services/selections.ts';
+import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { judgeSelectedDay } from './judgedDay.ts';
+
+test('line, rows and totals agree on which of two changes at one instant is in force', () => {
+  const { cache, clock, events } = new TestPhone();
+  const settings = {
+    ...storedSettings({ 'terminal.timezone': zone }),
+    setSetting: () => true,
+    isMetricUnits: () => false,
+  };
+  const dates = new DateManager({
+    clock,
+    events,
+    settings,
+    hos: { activeValidator: () => null },
+    alert() {},
+  });
+  const hos = new HoursOfServiceManager({ clock, settings, dates, cache });
+  for (const [time, status] of [
+    ['20 06:00', 'OnDutyNotDriving'],
+    ['20 06:00', 'Driving'],
+    ['20 10:00', 'OffDuty'],
+  ] as const) {
+    cache.add(event(DutyStatusLogEvent, { time: at(time), status }));
+  }
+  const selectedDutyStatusEvents = new SelectedDutyStatusEvents();
+  const app = { cache, dates, hos, selectedDutyStatusEvents } as unknown as AppServices;
+
+  const { day, periods, summary } = judgeSelectedDay(app);
+  const inForce = day.events[1]?.status;
+  expect(periods[1]?.status).toBe(inForce);
+  expect(summary?.drivingHours(day.start)).toBe(inForce === 'Driving' ? 4 : 0);
+});

@@ -1,0 +1,71 @@
+import type { LogDay } from '../../graph/DayGrid.ts';
+import { inTimeOrder } from '../../hos/duty.ts';
+import type { HOSSummary } from '../../hos/HOSSummary.ts';
+import type { DefaultViolationMessage } from '../../records/DefaultViolationMessage.ts';
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  DriverLog,
+  DriverTrip,
+  DriverVehicle,
+  LogEvent,
+  type LogEventItem,
+  latestFirst,
+  logEventItems,
+  Vehicle,
+} from '../../records/index.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+
+/** A change of any of these can show on the log of a day. */
+export const loggedTypes = [
+  LogEvent,
+  DriverLog,
+  DriverVehicle,
+  Vehicle,
+  DriverTrip,
+  DriverCargoManifest,
+  CargoManifest,
+];
+
+/** The selected day with everything that its log shows. */
+export interface JudgedDay {
+  readonly day: LogDay;
+  /** Null where the day could not be judged. */
+  readonly summary: HOSSummary | null;
+  readonly violations: readonly DefaultViolationMessage[];
+  /** Everything recorded on the day, changes of status included. */
+  readonly records: readonly LogEvent[];
+  /** One for each duty status, in time order. */
+  readonly periods: readonly LogEventItem[];
+}
+
+/**
+ * Latest first. It goes on to the end of today, too: a record may follow a change whose time was rounded up. One that was
+ * made at the instant of a change came after it.
+ */
+export function recordsOfSelectedDay({ cache, dates }: AppServices): LogEvent[] {
+  const day = [dates.selectedDayStart(), dates.selectedDayEnd()] as const;
+  return [...cache.nonDutyEventsInRange(...day), ...cache.dutyStatusEventsBetween(...day)].sort(latestFirst);
+}
+
+export function judgeSelectedDay(app: AppServices): JudgedDay {
+  const { dates, hos, selectedDutyStatusEvents } = app;
+  const zone = dates.getTerminalTimeZone();
+  const start = dates.selectedDayStart();
+  const { history, statusAtStart } = hos.historyOf(start, zone);
+  const known = inTimeOrder(history);
+  selectedDutyStatusEvents.setEvents(known);
+  const events = hos.eventsOfDay(start, known);
+  const end = dates.validationEndInTerminalZone(start, known);
+  const result = hos.validate(start, zone, history, statusAtStart);
+  const records = recordsOfSelectedDay(app);
+  // The rules take the present status to go on; but nobody has broken them on a day that is still to come.
+  const hasBegun = end > start;
+  return {
+    day: { start, zone, end, statusAtStart, events },
+    summary: result?.summary ?? null,
+    violations: result && hasBegun ? hos.violationsInRange(result, start, end) : [],
+    records,
+    periods: logEventItems(records, end + 1),
+  };
+}
