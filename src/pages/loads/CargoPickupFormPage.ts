@@ -1,0 +1,75 @@
+import { CargoManifest, carriesLoads, DriverCargoManifest, loadAfter } from '../../records/index.ts';
+import { plain, Template } from '../../ui/binder.ts';
+import { dateTimeBox } from '../../ui/fields/datePickers.ts';
+import { pictureField } from '../../ui/fields/PictureField.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
+import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
+import { formMessages } from '../../ui/forms/FormPage.ts';
+import { RecordPage } from '../../ui/forms/RecordPage.ts';
+import { attachTime, proposeTime } from '../../ui/forms/times.ts';
+import html from './CargoPickupFormPage.html?raw';
+
+const template = new Template('CargoPickupFormPage', html);
+
+/** When, and on which trailer, the driver took a load: that of the selected link, or the selected load itself. */
+export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
+  override readonly header = { title: 'Cargo Pickup' };
+  protected readonly view = template.bind(this.owner, {
+    headerTitle: plain,
+    time: dateTimeBox,
+    vehicleUuid: vehicleSelect(this.app.cache),
+    pickupComments: textBox,
+    pictureBase64: pictureField(this.app.images),
+    ...formMessages,
+  });
+
+  protected open(): DriverCargoManifest {
+    const { account, selected } = this.app;
+    const link =
+      selected.get('DriverCargoManifest')?.copy() ??
+      new DriverCargoManifest({
+        cargoManifestUuid: selected.get('CargoManifest')?.uuid ?? null,
+        driverUuid: account.driverUuid(),
+        vehicleUuid: this.#trailers[0]?.uuid ?? null,
+      });
+    proposeTime(this.app, link, 'pickupTime');
+    return link;
+  }
+
+  /** What the driver has now comes first, whatever else was in use on the days in question. */
+  get #trailers() {
+    const present = new Set(this.app.cache.activeTrailersAndStraightTrucks());
+    const offered = offeredVehicles(this.app).filter(({ type }) => carriesLoads(type));
+    return offered.sort((a, b) => Number(present.has(b)) - Number(present.has(a)));
+  }
+
+  protected fill(): void {
+    const { app, form, view } = this;
+    const load = this.#load;
+    view.headerTitle.textContent = load ? `Bill #: ${load.billNumber ?? ''}` : 'Error missing cargo manifest';
+    view.vehicleUuid.items = uuidsOf(this.#trailers);
+    form.attach(view, 'vehicleUuid', 'pickupComments', 'pictureBase64');
+    attachTime(app, form, view.time, 'pickupTime');
+    this.enterOrder = [view.pickupComments];
+  }
+
+  get #load(): CargoManifest | null {
+    return this.app.cache.findByUuid(CargoManifest, this.form.record.cargoManifestUuid);
+  }
+
+  protected override check(): boolean | Promise<boolean> {
+    if (this.form.record.vehicleUuid === null) this.view.validationPanel.mark(this.view.vehicleUuid);
+    return super.check();
+  }
+
+  protected override store(): void {
+    const load = this.#load;
+    if (load === null) throw new Error('The load is no longer on this phone');
+    super.store();
+    this.app.cache.update(loadAfter(load, this.form.record));
+  }
+
+  protected override leave(): void {
+    this.app.history.back(2);
+  }
+}

@@ -1,0 +1,39 @@
+import '../../ui/records/logRows.css';
+import { Carrier, DriverTerminal, Terminal } from '../../records/index.ts';
+import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
+import { rowsFrom } from '../../ui/fields/RenderedList.ts';
+import { ListPage } from '../../ui/forms/ListPage.ts';
+import html from './CarrierSelectPage.html?raw';
+
+const template = new Template('CarrierSelectPage', html);
+const rowTemplate = template.row('carrier-item');
+
+/** For which of their carriers the driver enters a load. */
+export class CarrierSelectPage extends ListPage {
+  override readonly header = { title: 'Loads', done: null };
+  protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0, onLoad: true };
+  protected readonly view = template.bind(this.owner, {
+    carrierList: rowsFrom(rowTemplate, (assignment: DriverTerminal) => this.#row(assignment)),
+  });
+
+  protected refresh(): void {
+    const { cache, dates } = this.app;
+    const [start, end] = [dates.selectedDayStart(), dates.selectedDayEnd()];
+    // A load may still have to be entered on the day on which the driver was let go.
+    const isOfDay = (assignment: DriverTerminal) => assignment.isInForce(start - 1, end);
+    this.view.carrierList.items = cache.list(DriverTerminal).filter(isOfDay);
+  }
+
+  #row(assignment: DriverTerminal): Widgets {
+    const { cache, history, selected } = this.app;
+    return {
+      'carrier-item': onTap(() => {
+        selected.put('DriverTerminal', assignment);
+        // One that was begun for another carrier and left again.
+        selected.put('CargoManifest', null);
+        history.goTo('CargoFormPage');
+      }),
+      carrierName: text(cache.findByUuid(Carrier, assignment.carrierUuid)?.name ?? ''),
+    };
+  }
+}

@@ -1,0 +1,118 @@
+import { CargoManifest, RevenueLogEvent, RevenueType, twoDecimals } from '../../records/index.ts';
+import { hourMs } from '../../time/zones.ts';
+import { Template } from '../../ui/binder.ts';
+import { dateTimeBox } from '../../ui/fields/datePickers.ts';
+import { listSelect } from '../../ui/fields/ListSelect.ts';
+import { resultField } from '../../ui/fields/ResultField.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { loadSelect } from '../../ui/forms/choices.ts';
+import { formMessages } from '../../ui/forms/FormPage.ts';
+import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
+import { takenOver } from '../../ui/forms/units.ts';
+import html from './RevenueFormPage.html?raw';
+
+const template = new Template('RevenueFormPage', html);
+
+/** The figures from which pay is worked out, with what the driver reads where one is missing. */
+const figures = {
+  gross: 'Gross is required',
+  percentage: 'Percentage is required',
+  distanceRate: 'Rate is required',
+  totalDistance: 'Distance is required',
+  hourlyRate: 'Hourly rate is required',
+  hours: 'Hours is required',
+};
+type Figure = keyof typeof figures;
+const figureNames = Object.keys(figures) as Figure[];
+
+/** The figures of each way of pay: shown, in the order in which Enter moves on, and required, in that of the messages. */
+const formulas: Record<
+  RevenueType,
+  { readonly shown: readonly Figure[]; readonly required: readonly Figure[] }
+> = {
+  RatePerMile: { shown: ['distanceRate', 'totalDistance'], required: ['distanceRate', 'totalDistance'] },
+  PercentageOfGross: { shown: ['gross', 'percentage', 'totalDistance'], required: ['percentage', 'gross'] },
+  FixedPay: { shown: ['gross', 'totalDistance'], required: ['totalDistance', 'gross'] },
+  RatePerHour: { shown: ['hourlyRate', 'hours'], required: ['hourlyRate', 'hours'] },
+};
+
+export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
+  override readonly header = { title: 'Revenue Record' };
+  protected readonly type = RevenueLogEvent;
+  protected readonly view = template.bind(this.owner, {
+    time: dateTimeBox,
+    load: loadSelect(this.app.cache),
+    type: listSelect<RevenueType>(),
+    gross: numberBox,
+    percentage: numberBox,
+    distanceRate: numberBox,
+    totalDistance: numberBox,
+    hourlyRate: numberBox,
+    hours: numberBox,
+    comments: textBox,
+    totalOne: resultField,
+    ...formMessages,
+  });
+  protected override readonly checked = [this.view.type];
+
+  protected override propose(record: RevenueLogEvent): void {
+    const last = this.app.keys.getLastRevenueType();
+    record.type ??= RevenueType.names.find((name) => name === last) ?? 'RatePerMile';
+  }
+
+  protected fill(record: RevenueLogEvent): void {
+    const { app, form, view } = this;
+    const distanceUnits = record.distanceUnits ?? app.settings.distanceUnit();
+    record.distanceUnits = distanceUnits;
+    const unit = distanceUnits === 'MILE' ? 'Mi.' : 'Km.';
+    view.distanceRate.label = `Rate ($/${unit.toLowerCase()})`;
+    view.totalDistance.label = `Distance ${unit}`;
+    view.type.items = RevenueType.names;
+    form.attach(view, 'type', ...figureNames, 'comments').attach({ manifestUuid: view.load });
+    view.load.onChange(() => {
+      const load = app.cache.findByUuid(CargoManifest, view.load.value);
+      if (load) this.#takeFigures(load, distanceUnits);
+    });
+
+    const showPay = () => {
+      const { type } = record;
+      const shown = type === null ? [] : formulas[type].shown;
+      for (const name of figureNames) view[name].hidden = !shown.includes(name);
+      this.enterOrder = [...shown.map((name) => view[name]), view.comments];
+      const pay = record.shownPay();
+      const isTotal = type === 'RatePerMile' || type === 'RatePerHour';
+      view.totalOne.show(
+        pay === null ? null : `$${twoDecimals(pay)}`,
+        isTotal ? 'Total revenue' : `Revenue/${unit}`,
+      );
+    };
+    form.onChange(showPay);
+    showPay();
+  }
+
+  /** A load says how far it goes and how long it takes. */
+  #takeFigures(load: CargoManifest, distanceUnits: string): void {
+    const { form } = this;
+    const { routedDistance, routedDistanceUnits, scheduledDeliveryTime, scheduledPickupTime } = load;
+    const distance = takenOver(routedDistance, routedDistanceUnits, distanceUnits);
+    if (distance !== null) form.set('totalDistance', distance);
+    if (scheduledPickupTime !== null && scheduledDeliveryTime !== null) {
+      form.set('hours', (scheduledDeliveryTime - scheduledPickupTime) / hourMs);
+    }
+  }
+
+  protected override check(): boolean | Promise<boolean> {
+    const { record } = this.form;
+    const required = record.type === null ? [] : formulas[record.type].required;
+    for (const name of required.filter((name) => record[name] === null)) {
+      this.view.validationPanel.addMessage(figures[name], this.view[name]);
+    }
+    return super.check();
+  }
+
+  protected override leave(): void {
+    const { type } = this.form.record;
+    if (type !== null) this.app.keys.putLastRevenueType(type);
+    super.leave();
+  }
+}

@@ -1,0 +1,110 @@
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  DriverVehicle,
+  type DroppedAlong,
+  droppedAlong,
+  loadAfter,
+} from '../../records/index.ts';
+import { plain, Template } from '../../ui/binder.ts';
+import { dateTimeBox } from '../../ui/fields/datePickers.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
+import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { RecordPage } from '../../ui/forms/RecordPage.ts';
+import { attachTime, proposeTime } from '../../ui/forms/times.ts';
+import { confirm } from '../../ui/shell/popups.ts';
+import { attempt, toastError } from '../../ui/shell/toasts.ts';
+import html from './VehicleDropoffFormPage.html?raw';
+
+const template = new Template('VehicleDropoffFormPage', html);
+
+/** When the driver gave the selected vehicle back, and with it the trailers and loads that go along. */
+export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
+  override readonly header = { title: 'Vehicle Dropoff' };
+  protected readonly view = template.bind(this.owner, {
+    headerTitle: plain,
+    time: dateTimeBox,
+    dropoffComments: textBox,
+    validationPanel,
+  });
+  /** What the driver wants dropped off together with the vehicle. */
+  #along: DroppedAlong | null = null;
+
+  protected open(): DriverVehicle {
+    const link = this.app.selected.get('DriverVehicle')?.copy() ?? new DriverVehicle();
+    proposeTime(this.app, link, 'dropoffTime');
+    return link;
+  }
+
+  protected fill(link: DriverVehicle): void {
+    const { dropoffComments, headerTitle, time } = this.view;
+    const [inUse] = this.app.cache.vehiclesInUse([link]);
+    if (inUse) headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId}`;
+    attachTime(this.app, this.form, time, 'dropoffTime');
+    this.form.attach(this.view, 'dropoffComments');
+    this.enterOrder = [dropoffComments];
+  }
+
+  protected override async check(): Promise<boolean> {
+    const { cache } = this.app;
+    const { dropoffTime } = this.form.record;
+    const link = cache.findCached(this.form.record);
+    if (link === null) {
+      toastError('Error, vehicle not dropped!');
+      return false;
+    }
+    if (!(await super.check()) || dropoffTime === null) return false;
+    const [dropped] = cache.vehiclesInUse([link]);
+    const loads = cache.list(DriverCargoManifest);
+    const along = dropped ? droppedAlong(dropped, dropoffTime, cache.vehiclesInUse(), loads) : null;
+    const isWanted =
+      along && (await confirm(this.owner, along.question.title, along.question.message, 'Yes', 'No'));
+    this.#along = isWanted ? along : null;
+    return true;
+  }
+
+  protected override store(): void | Promise<void> {
+    const { loads = [], trailers = [] } = this.#along ?? {};
+    // What can't be dropped along is told, and stays open: the vehicle has been given back all the same.
+    tryToDrop('load', () => {
+      for (const load of loads) this.#dropLoad(load);
+    });
+    tryToDrop('trailer', () => {
+      for (const { link } of trailers) this.#dropTrailer(link);
+    });
+    return super.store();
+  }
+
+  /** The load first: while its link is open, a delivery can still put both right. */
+  #dropLoad(link: DriverCargoManifest): void {
+    const { cache } = this.app;
+    const { dropoffTime, dropoffTimezone } = this.form.record;
+    const dropped = Object.assign(link.copy(), {
+      deliveryTime: dropoffTime,
+      deliveryTimezone: dropoffTimezone,
+      deliveryType: 'Dropped',
+    });
+    const load = cache.findByUuid(CargoManifest, link.cargoManifestUuid);
+    if (load) cache.update(loadAfter(load, dropped));
+    cache.update(dropped);
+  }
+
+  #dropTrailer(link: DriverVehicle): void {
+    const { dropoffComments, dropoffTime, dropoffTimezone } = this.form.record;
+    this.app.cache.update(Object.assign(link.copy(), { dropoffComments, dropoffTime, dropoffTimezone }));
+  }
+
+  protected override reportFailure(error: unknown): void {
+    console.error('Failed to store a drop-off.', error);
+    toastError('Failed to mark vehicle as dropped!');
+  }
+
+  protected override leave(): void {
+    this.app.history.backTimes();
+  }
+}
+
+function tryToDrop(what: 'load' | 'trailer', drop: () => void): void {
+  const failure = `Failed to mark ${what} as dropped!`;
+  attempt(failure, failure, drop);
+}

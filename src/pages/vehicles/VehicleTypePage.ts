@@ -1,0 +1,35 @@
+import { typeObstacle, Vehicle, type VehicleType } from '../../records/index.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { explainObstacle } from './explainObstacle.ts';
+import { VehicleTypeChoice } from './VehicleTypeChoice.ts';
+
+/** What kind of power unit the driver picks up: one at a time. */
+export class VehicleTypePage extends VehicleTypeChoice {
+  override readonly header = this.app.history.initialSetup
+    ? { title: 'Add Vehicle', done: 'Skip' }
+    : { title: 'Select Vehicle Type', done: null };
+
+  constructor(app: AppServices) {
+    super(app);
+    this.view.trailersLink.classList.add('removed');
+  }
+
+  protected override onDone(): void {
+    this.app.history.goTo('SettingsSetupPage');
+  }
+
+  protected async choose(type: VehicleType): Promise<void> {
+    const { cache, history, selected, selectedDutyStatusEvent } = this.app;
+    const statusChange = selectedDutyStatusEvent.getSelected();
+    const obstacle = typeObstacle(type, cache.vehiclesInUse(), statusChange?.time ?? null);
+    if (obstacle) {
+      const isOk = await explainObstacle(this.app, this.owner, obstacle);
+      if (!isOk && !this.owner.gone) history.back();
+      return;
+    }
+    selected.put('VehicleType', type);
+    selected.put('Vehicle', null);
+    const isKnown = cache.list(Vehicle).some((vehicle) => vehicle.type === type);
+    history.goTo(isKnown ? 'VehiclesPage' : 'VehicleFormPage');
+  }
+}
