@@ -1,0 +1,123 @@
+import { assetUuid, Carrier, DriverTerminal, isBlank, Terminal } from '../../records/index.ts';
+import { terminalZones } from '../../time/terminalZones.ts';
+import { dateInZone } from '../../time/zones.ts';
+import { Template } from '../../ui/binder.ts';
+import { addressBox } from '../../ui/fields/AddressTextBox.ts';
+import { dateBox } from '../../ui/fields/datePickers.ts';
+import { phoneStep, postalCodeStep } from '../../ui/fields/FocusManager.ts';
+import { listSelect } from '../../ui/fields/ListSelect.ts';
+import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
+import { phoneMask } from '../../ui/fields/mask.ts';
+import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
+import { type Binding, bind } from '../../ui/forms/binding.ts';
+import { FormPage, formMessages } from '../../ui/forms/FormPage.ts';
+import { attachRegion, regionFields } from '../../ui/forms/region.ts';
+import { addressOf, enterKnown, replaceStored } from './known.ts';
+import html from './TerminalFormPage.html?raw';
+
+const template = new Template('TerminalFormPage', html);
+
+/** The driver's home terminal with the selected carrier. Stores both, and that the driver works there. */
+export class TerminalFormPage extends FormPage {
+  override readonly header = this.app.history.initialSetup
+    ? { title: 'Terminal Setup', back: 'Back', done: 'Next' }
+    : { title: 'New Terminal' };
+  protected readonly view = template.bind(this.owner, {
+    address1: addressBox(this.app.maps, 'geocode'),
+    city: optionalTextBox,
+    ...regionFields,
+    timeZone: listSelect<string>({ text: (zone) => zone.replaceAll('_', ' '), items: terminalZones }),
+    phone: maskedBox(phoneMask),
+    driverCarrierId: optionalTextBox,
+    dateCreated: dateBox,
+    ...formMessages,
+  });
+  #form!: Binding<Terminal>;
+
+  override shown(): void {
+    super.shown();
+    const { address1, city, country, dateCreated, driverCarrierId, phone, postalCode } = this.view;
+    const terminal = this.#open();
+    this.#form = bind(terminal).attach(this.view, 'address1', 'city', 'timeZone', 'phone');
+    attachRegion(this.#form, this.view);
+    dateCreated.value = dateInZone(this.app.clock.now(), terminal.timeZone);
+    address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
+    this.enterOrder = [
+      address1,
+      city,
+      postalCodeStep(postalCode, () => country.value),
+      phoneStep(phone),
+      driverCarrierId,
+    ];
+  }
+
+  #open(): Terminal {
+    const { dates, selectedCarrier } = this.app;
+    const terminal = new Terminal();
+    if (selectedCarrier.carrier && selectedCarrier.useCarrierAddress) {
+      const { address1, city, country, phone, postalCode, state, timeZone } = selectedCarrier.carrier;
+      Object.assign(terminal, { address1, city, country, phone, postalCode, state, timeZone });
+    }
+    if (isBlank(terminal.timeZone)) terminal.timeZone = dates.getDeviceTimeZone();
+    return terminal;
+  }
+
+  protected check(): boolean {
+    const { address1, city, dateCreated, postalCode, state, timeZone, validationPanel } = this.view;
+    this.checkFields(this.#form.record, [address1, city, state, postalCode]);
+    if (dateCreated.value === null) validationPanel.addMessage('Date hired is required.');
+    if (timeZone.value === null) validationPanel.addMessage('Timezone is required.');
+    if (!this.app.selectedCarrier.carrier) validationPanel.addMessage('Carrier uuid is null.');
+    return validationPanel.isEmpty;
+  }
+
+  /** What is stored already is updated, whether a part of this could not be stored or the driver came back. */
+  protected store(): void {
+    const { account, cache, history, selectedCarrier } = this.app;
+    const { dateCreated, driverCarrierId, timeZone } = this.view;
+    const carrier = selectedCarrier.carrier?.copy() ?? new Carrier();
+    const sameCarrier = cache.findByUuid(Carrier, carrier.uuid);
+    if (carrier.id === null && sameCarrier) replaceStored(carrier, sameCarrier);
+    cache.save(carrier);
+    selectedCarrier.carrier = carrier;
+
+    const terminal = this.#form.record.copy();
+    const accountId = account.getLocalUser()?.accountId ?? null;
+    const assetId = `${terminal.address1}-${terminal.city}-${carrier.uuid}`;
+    const uuid = assetUuid({ accountId, assetId });
+    Object.assign(terminal, { accountId, assetId, uuid, carrierUuid: carrier.uuid });
+    const sameTerminal = cache.findByUuid(Terminal, uuid) ?? cache.terminalByAssetId(assetId);
+    if (sameTerminal) replaceStored(terminal, sameTerminal);
+    cache.save(terminal);
+
+    const running = cache
+      .list(DriverTerminal)
+      .find(
+        ({ carrierUuid, dateTerminated }) =>
+          dateTerminated === null && (history.initialSetup || carrierUuid === carrier.uuid),
+      );
+    const link = running?.copy() ?? new DriverTerminal();
+    cache.save(
+      Object.assign(link, {
+        accountId,
+        driverUuid: account.driverUuid(),
+        carrierUuid: carrier.uuid,
+        terminalUuid: terminal.uuid,
+        driverCarrierId: driverCarrierId.value,
+        dateCreated: dateCreated.getDate(timeZone.value),
+      }),
+    );
+  }
+
+  protected override reportFailure(error: unknown): void {
+    console.error('Failed to save terminal record.', error);
+    this.view.savingMessage.showError('Error: data not saved.');
+  }
+
+  protected override leave(): void {
+    const { history } = this.app;
+    if (history.initialSetup) history.goTo('VehicleTypePage');
+    // Past the carrier's form, to where it was opened.
+    else history.back(2);
+  }
+}
