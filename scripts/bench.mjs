@@ -1,0 +1,6 @@
+import { installPackages } from './install.mjs';
+
+installPackages();
+const { runnerImport } = await import('vite');
+const { module } = await runnerImport('./tests/bench/run.ts');
+await module.runBenchmarks(process.argv[2]);

@@ -1,0 +1,110 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { CargoManifest } from '../../src/records/index.ts';
+import { box, choose, field, openMaria, tapDone, title } from './driver.ts';
+import type { DriverPhone } from './driverFixture.ts';
+
+let phone: JSHandle<DriverPhone>;
+test.beforeEach(async ({ page }) => {
+  phone = await openMaria(page, { hasLoads: true });
+});
+
+/** What is stored of a pick-up place at 900 Mill St, Gate 3, Joliet, once the driver has changed it. */
+const corrections: [what: string, change: (page: Page) => Promise<void>, stored: Partial<CargoManifest>][] = [
+  [
+    'a corrected name and phone number keep the rest',
+    async (page) => {
+      await box(page, 'name').fill('Harlan Mill');
+      await box(page, 'phone').pressSequentially('8155550133');
+    },
+    {
+      pickupName: 'Harlan Mill',
+      pickupPhoneNumber: '(815) 555-0133',
+      pickupLineTwo: 'Gate 3',
+      pickupNotes: 'Ring twice',
+    },
+  ],
+  [
+    'half a phone number stays half',
+    (page) => box(page, 'phone').pressSequentially('815'),
+    { pickupPhoneNumber: '815', pickupLineTwo: 'Gate 3' },
+  ],
+  [
+    'another street has no such gate',
+    (page) => box(page, 'address1').fill('12 Depot Rd'),
+    { pickupLineOne: '12 Depot Rd', pickupLineTwo: null, pickupNotes: null, pickupPhoneNumber: null },
+  ],
+  [
+    'another country has other states and postal codes',
+    async (page) => {
+      await choose(page, 'country', 'CA');
+      await expect(field(page, 'state')).toHaveText('StateAlberta');
+      await choose(page, 'state', 'Quebec');
+      await box(page, 'postalCode').pressSequentially('H2X1Y4');
+    },
+    { pickupCountry: 'CA', pickupState: 'QE', pickupPostalCode: 'H2X 1Y4', pickupLineTwo: null },
+  ],
+  [
+    'so has Mexico',
+    (page) => choose(page, 'country', 'MX'),
+    { pickupCountry: 'MX', pickupState: 'AG', pickupPostalCode: null },
+  ],
+];
+for (const [what, change, stored] of corrections) {
+  test(`a stop of a load: ${what}`, async ({ page }) => {
+    await phone.evaluate(({ app, load }) => {
+      app.selected.put('CargoManifest', load('NF-88230'));
+      return app.history.goTo('CargoFormPage');
+    });
+    await field(page, 'pickupAddressItem').tap();
+    await expect(field(page, 'country')).toHaveText('CountryUS');
+    await change(page);
+    await tapDone(page);
+    await expect(field(page, 'pickupAddressItem')).toBeVisible();
+    await tapDone(page);
+    await expect(field(page, 'cargos')).toBeVisible();
+    expect(await phone.evaluate(({ load }) => ({ ...load('NF-88230') }))).toMatchObject(stored);
+  });
+}
+
+test('a picked place becomes the destination, in place of the earlier one', async ({ page }) => {
+  await phone.evaluate(({ app }) => {
+    const place = { name: 'Dock 9', latitude: 45.5, longitude: -73.6, phoneNumber: null };
+    const components = [
+      { type: 'route', shortName: 'Rue Notre-Dame' },
+      { type: 'locality', shortName: 'Montreal' },
+      { type: 'administrative_area_level_1', shortName: 'QC' },
+      { type: 'country', shortName: 'CA' },
+      { type: 'postal_code', shortName: 'H2X 1Y4' },
+    ];
+    const maps = {
+      suggestPlaces: async () => [{ id: '1', text: 'Dock 9, Montreal' }],
+      placeDetails: async () => ({ ...place, components }),
+    };
+    Object.assign(app, { maps });
+  });
+  const destinations = () => phone.evaluate((phone) => phone.destinations());
+  const open = () => phone.evaluate(({ app }) => app.history.goTo('AddressFormPage'));
+
+  await open();
+  await expect(field(page, 'state')).toHaveText('StateArmed Forces Americas');
+  await tapDone(page);
+  await expect(field(page, 'city')).toHaveClass(/has-error/);
+  await box(page, 'city').fill('Tulsa');
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await destinations()).toMatchObject([{ city: 'Tulsa', type: 'Other' }]);
+
+  await open();
+  await box(page, 'name').fill('Dock');
+  await page.getByRole('option').tap();
+  await expect(box(page, 'postalCode')).toHaveValue('H2X 1Y4');
+  await phone.evaluate(({ refuse }) => refuse(['Address']));
+  await tapDone(page);
+  await expect(page.getByText('Failed to save destination.')).toBeVisible({ timeout: 20_000 });
+  expect(await destinations()).toMatchObject([{ city: 'Tulsa' }]);
+  await phone.evaluate(({ refuse }) => refuse([]));
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  const montreal = { name: 'Dock 9', city: 'Montreal', state: 'QE', country: 'CA', latitude: 45.5 };
+  expect(await destinations()).toMatchObject([{ ...montreal, uuid: expect.any(String) }]);
+});

@@ -1,0 +1,56 @@
+import { expect, type Page } from '@playwright/test';
+import { DutyStatusNotification } from '../../src/records/index.ts';
+import { field, swipe, tapHeader, title } from './driver.ts';
+import { ann, list, open, test } from './operator.ts';
+
+const openAlerts = async (page: Page) => {
+  await open(page, 'Dashboard');
+  await page.locator('[data-field="headerDoneButton"]').tap();
+  await page.getByText('Suggested events').tap();
+};
+
+test('what the server noticed stays until it is in the log or rejected', async ({ phoneOf, server }) => {
+  test.slow();
+  const phone = await phoneOf(ann);
+  await openAlerts(phone);
+  await expect(title(phone)).toHaveText('2 events');
+  await expect(list(phone, 'alertsList')).toHaveText([
+    /State Line\s*IL to IN - 215356/,
+    /ON\s*215310 MILE\s*Joliet, IL/,
+  ]);
+
+  await phone.getByText('Joliet, IL').tap();
+  await expect(title(phone)).toHaveText('Duty Status');
+  await tapHeader(phone, 'Cancel');
+  await expect(title(phone)).toHaveText('2 events');
+  await phone.getByText('Joliet, IL').tap();
+  await phone.getByLabel('Odometer').fill('215312');
+  await tapHeader(phone, 'Done');
+  await expect(title(phone)).toHaveText('1 event');
+  await phone.getByText('IL to IN').tap();
+  await expect(title(phone)).toHaveText('State Line');
+  await tapHeader(phone, 'Cancel');
+  await swipe(phone, 'State Line', 'Accept');
+  await expect(title(phone)).toHaveText('No events');
+
+  // The same minute twice
+  const place = { city: 'Gary', state: 'IN', timezone: 'America/Chicago', odometer: 215_380 };
+  const time = Math.floor(Date.now() / 60_000) * 60_000;
+  for (const second of [1, 2]) {
+    const noticed = { ...place, status: 'Driving', time: time + second } as const;
+    server.operator.notify(ann, new DutyStatusNotification(noticed));
+    await tapHeader(phone, 'Cancel');
+    await openAlerts(phone);
+    await swipe(phone, 'Gary, IN', 'Accept');
+    if (second === 1) await expect(title(phone)).toHaveText('No events');
+  }
+  await expect(phone.getByText('A duplicate event already exists for this date and time')).toBeVisible();
+  await phone.getByRole('button', { name: 'OK' }).tap();
+  await expect(title(phone)).toHaveText('1 event');
+  await swipe(phone, 'Gary, IN', 'Reject');
+  await expect(title(phone)).toHaveText('No events');
+  await tapHeader(phone, 'Cancel');
+
+  await open(phone, 'Records');
+  await expect(field(phone, 'logEvents')).toContainText(/State Line\s*IL into IN/);
+});

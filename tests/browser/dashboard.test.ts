@@ -1,0 +1,178 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { Services } from '../../src/app/Services.ts';
+import { openModules } from './modules.ts';
+
+const now = new Date('2026-10-13T16:20:00-05:00');
+const start = '2026-10-13T00:00:00-05:00';
+const today = 'OF 6:30 ON 0:30 DR 4:00 OF 1:00 DR 4:20';
+
+async function open(
+  page: Page,
+  { log = today, hasTruck = true, hasCarrier = true } = {},
+): Promise<JSHandle<Services>> {
+  await page.clock.install({ time: now });
+  await openModules(page);
+  return page.evaluateHandle(
+    async ({ start, log, ...driver }) => {
+      const path = '/tests/browser/appFixture.ts';
+      return (await import(path)).openApp(start, log, driver) as Promise<Services>;
+    },
+    { start, log, hasTruck, hasCarrier },
+  );
+}
+
+test('the driver sees what is left, and goes on from there', async ({ page }) => {
+  await open(page);
+  await expect(page.getByRole('heading', { name: '4:20 PM CDT' })).toBeVisible();
+  await expect(page.locator('#circles-1')).toHaveText('2h 40mDR');
+  await expect(page.locator('#circles-2')).toHaveText('5h 10mON');
+  await expect(page.locator('.totals')).toHaveText(/DR: 8.33\s*ON: 8.83\s*WEEK: 8.83/);
+  await expect(page.locator('.timeline-row')).toHaveCount(5);
+  await expect(page.getByText('Right Now: Driving')).toBeVisible();
+  await expect(page.getByText('2 hrs 40 mins of driving time remaining')).toBeVisible();
+
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await expect(page.locator('ion-action-sheet button')).toHaveText([
+    'Off Duty',
+    'Sleeper Berth',
+    'On Duty',
+    'Other',
+    'Cancel',
+  ]);
+  await page.getByRole('button', { name: 'On Duty' }).click();
+  await expect(page.getByRole('heading', { name: 'Duty Status' })).toBeVisible();
+  await expect(page.locator('[data-field="status"]')).toContainText('On Duty');
+  await expect(page.locator('[data-field="time"]')).toContainText('Tue, Oct 13, 2026 04:15 PM');
+  await expect(page.locator('#footer-2')).toBeHidden();
+});
+
+test('who taps twice chooses nothing from the sheet that slides under the finger', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await open(page);
+  const animations = await page.context().newCDPSession(page);
+  await animations.send('Animation.enable');
+  await animations.send('Animation.setPlaybackRate', { playbackRate: 0.1 });
+
+  const place = await page.getByRole('button', { name: "What's Next?" }).boundingBox();
+  const [x, y] = [(place?.x ?? 0) + 30, (place?.y ?? 0) + 30] as const;
+  await page.touchscreen.tap(x, y);
+  await page.waitForFunction(
+    ([x, y]) =>
+      document.elementsFromPoint(x, y).some((element) => element.closest('ion-action-sheet button')),
+    [x, y] as const,
+  );
+  await page.touchscreen.tap(x, y);
+  await animations.send('Animation.setPlaybackRate', { playbackRate: 20 });
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Cancel' }).tap();
+  await expect(page.getByText('Hours Remaining')).toBeVisible();
+});
+
+test('a record that comes in while the dashboard is shown appears on it', async ({ page }) => {
+  const app = await open(page);
+  await expect(page.locator('.timeline-row')).toHaveCount(5);
+  await app.evaluate((app) => {
+    const change = app.cache.latestDutyStatus()?.copy();
+    if (!change) throw new Error('There is no change.');
+    Object.assign(change, { id: null, uuid: 'new', status: 'OffDuty', time: app.clock.now() });
+    app.cache.add(change);
+  });
+  await expect(page.locator('.timeline-row')).toHaveCount(6);
+  await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
+});
+
+test('the latest 51 periods are shown', async ({ page }) => {
+  await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
+  await expect(page.locator('.timeline-row')).toHaveCount(51);
+  await expect(page.locator('.timeline-row time').first()).toHaveText('Tue, Oct 13, 01:10 PM CDT');
+});
+
+test('the terminal has a time zone before the other settings get their defaults', async ({ page }) => {
+  const app = await open(page);
+  const keys = await app.evaluate(async (app) => {
+    const path = '/src/records/index.ts';
+    const { DriverSetting } = (await import(path)) as typeof import('../../src/records/index.ts');
+    for (const setting of app.cache.list(DriverSetting)) app.cache.remove(setting);
+    app.events.fire('CacheLoaded', { entityType: DriverSetting.type });
+    return app.cache.list(DriverSetting).map(({ key }) => key);
+  });
+  expect(keys.slice(0, 2)).toEqual(['terminal.timezone', 'HoursOfService']);
+});
+
+test('a new driver is asked for a carrier, then for a vehicle, and never again', async ({ page }) => {
+  const app = await open(page, { hasTruck: false, hasCarrier: false });
+  const question = page.locator('ion-alert');
+  await expect(question).toHaveCount(1);
+  const heading = page.getByText('Hours Remaining');
+  const place = await heading.boundingBox();
+  await expect(question).toContainText('No assigned carrier!');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toContainText('No assigned vehicle!');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toHaveCount(0);
+  expect(await heading.boundingBox()).toEqual(place);
+  await app.evaluate((app) => app.cache.loadAll());
+  await page.clock.runFor(1000);
+  await expect(question).toHaveCount(0);
+});
+
+test('nobody drives without a vehicle before being asked', async ({ page }) => {
+  const app = await open(page, { hasTruck: false, log: 'OF 16:20' });
+  await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await page.getByRole('button', { name: 'Driving' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => app.evaluate((app) => app.navigation.current)).toBe('VehicleTypePage');
+});
+
+test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {
+  const app = await open(page, { log: 'OF 2:00 DR 14:20' });
+  await app.evaluate(async (app) => {
+    const path = '/src/records/index.ts';
+    const { CargoManifest } = (await import(path)) as typeof import('../../src/records/index.ts');
+    const stop = { pickupCity: 'Gallup', pickupState: 'NM', deliveryCity: 'Yuma', deliveryState: 'AZ' };
+    const scheduledPickupTime = app.clock.now() - 90 * 60_000;
+    app.cache.add(new CargoManifest({ uuid: 'load', accountId: 'nff', ...stop, scheduledPickupTime }));
+  });
+  await expect(page.locator('#scheduledLoads')).toHaveText('Next pickup 1.5h ago.');
+  await page.locator('#notificationsDestination').click();
+  await page.getByRole('button', { name: 'Next Load Location' }).click();
+  await expect(page.locator('#notificationsDestination')).toHaveText('Yuma, AZ');
+
+  const violations = page.locator('#notificationsViolations');
+  await expect(violations).toHaveText(/^\d violations? today!$/);
+  await violations.click();
+  await expect(page.getByRole('heading', { name: 'Tue Oct 13' })).toBeVisible();
+});
+
+test('whoever signs in is where the phone is', async ({ page }) => {
+  const app = await open(page);
+  await app.evaluate(async (app) => {
+    const path = '/src/records/index.ts';
+    const { Address } = (await import(path)) as typeof import('../../src/records/index.ts');
+    app.location.currentAddress = new Address({ city: 'Joliet', state: 'IL' });
+    app.dashboard.clear();
+    await app.history.goTo('DashboardPage');
+  });
+  await expect(page.locator('#notificationsCurrentLocation')).toHaveText('Joliet, IL');
+});
+
+test('signing out leaves nothing of the driver on the screen', async ({ page }) => {
+  const app = await open(page);
+  await expect(page.locator('.timeline-row')).toHaveCount(5);
+  await page.locator('.app-header').getByRole('button', { name: 'Menu' }).click();
+  await page.getByText('Sign out').click();
+  await expect(page.locator('ion-alert')).toContainText('Some records have not reached the server yet');
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Signing out...')).toBeVisible();
+  // The server, which is not there, has ten seconds to answer.
+  await page.clock.fastForward(10_000);
+  await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
+  const left = await app.evaluate((app) => {
+    const cards = document.querySelector('.dashboard-cards');
+    return [app.dashboard.element, cards].map((element) => element?.textContent?.replace(/\s+/g, ' ').trim());
+  });
+  expect(left).toEqual([
+    "Hours Remaining 0h 00mDR 0h 00mON DR: 0 ON: 0 WEEK: 0 What's Next? Connect ELD",
+    'Right Now: No Violations! Loads: None scheduled Destination: Not set',
+  ]);
+});

@@ -1,0 +1,190 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { Services } from '../../src/app/Services.ts';
+import type { Address } from '../../src/records/index.ts';
+import type { PageName } from '../../src/services/PageName.ts';
+import { answer, box, choose, enterTime, field, openLogs, panel, tapDone, title } from './driver.ts';
+import { drag, onGraph, timeHandle } from './gestures.ts';
+
+let app: JSHandle<Services>;
+async function open(page: Page, name: PageName): Promise<void> {
+  app = await openLogs(page, name);
+}
+
+/** The last changes of status, the latest first: "DR 14:15 Santa Rosa". */
+const latest = (count: number) =>
+  app.evaluate(
+    ({ cache }, count) =>
+      cache
+        .dutyStatusEvents()
+        .slice(0, count)
+        .map(({ city, shortStatus, time }) => {
+          const zone = { timeZone: 'America/Chicago', timeStyle: 'medium' } as const;
+          return `${shortStatus} ${new Date(time ?? 0).toLocaleTimeString('en-GB', zone)} ${city}`;
+        }),
+    count,
+  );
+const lastChanges = ['DR 14:15:00 Amarillo', 'OF 13:45:00 Weatherford', 'DR 10:15:00 Santa Rosa'];
+
+test('a change is refused while something is missing, questioned, and stored once', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await page.getByRole('button', { name: 'Add', exact: true }).tap();
+  await expect(title(page)).toHaveText('Duty Status');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 12:00 AM');
+  await tapDone(page);
+  await expect(panel(page)).toHaveText('City is required.State is required.');
+
+  await box(page, 'city').fill('Tucumcari');
+  await choose(page, 'state', 'New Mexico');
+  await box(page, 'odometer').fill('5');
+  await tapDone(page);
+  await answer(page, 'The odometer entered is less than', 'Cancel');
+  await expect(field(page, 'savingMessage')).toBeHidden();
+  await expect(box(page, 'city')).toHaveValue('Tucumcari');
+
+  await tapDone(page);
+  await answer(page, 'The odometer entered is less than', 'OK');
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  await expect(field(page, 'dutyStatusList')).toContainText(/12:00 AM CDT\s*Tucumcari, NM/);
+});
+
+test('what follows "What’s Next?" keeps its entries when the minute is taken, and asks for a destination', async ({
+  page,
+}) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(async ({ cache, history, selected, selectedDutyStatusEvent }) => {
+    const prepared = Object.assign(cache.latestDutyStatus() ?? {}).copy();
+    Object.assign(prepared, { id: null, uuid: null, status: 'OnDutyNotDriving', odometer: null });
+    selectedDutyStatusEvent.setSelected(prepared);
+    selected.put('ActionType', 'WhatsNext');
+    await history.goTo('DutyStatusFormPage');
+  });
+  await box(page, 'comments').fill('Waiting for the dock');
+  await tapDone(page);
+  await answer(page, 'Duplicate Event!', 'OK');
+  await expect(field(page, 'savingMessage')).toBeHidden();
+  await expect(box(page, 'comments')).toHaveValue('Waiting for the dock');
+  expect(await latest(3)).toEqual(lastChanges);
+
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:10 PM');
+  await tapDone(page);
+  await answer(page, "We noticed that you don't have a destination set", 'OK');
+  expect(await latest(2)).toEqual(['ON 16:10:00 Amarillo', lastChanges[0]]);
+  await expect.poll(() => page.url()).toContain('#AddressFormPage');
+});
+
+test('the phone says where it is, or the driver hears that it does not', async ({ context, page }) => {
+  await context.grantPermissions(['geolocation']);
+  await context.setGeolocation({ latitude: 41.53, longitude: -88.09 });
+  await open(page, 'DutyStatusFormPage');
+  const refresh = field(page, 'refreshLocationButton');
+  const isListOfPlacesThere = () =>
+    app.evaluate(({ places }) => places.lookup({ latitude: 0, longitude: 0 }, 'MILE') !== null);
+  await expect.poll(isListOfPlacesThere, { timeout: 15_000 }).toBe(true);
+  await refresh.tap();
+  await expect(box(page, 'city')).toHaveValue('Joliet');
+  await expect(field(page, 'state')).toContainText('Illinois');
+  await expect(field(page, 'distanceDirection')).toHaveText(/^[\d.]+ mi\. \w+ of Joliet$/);
+  await expect(refresh).toHaveText('Refresh Location');
+  await box(page, 'city').fill('Rockdale');
+  await expect(field(page, 'distanceDirection')).toHaveText('');
+
+  await context.clearPermissions();
+  await refresh.tap();
+  await expect(refresh).toHaveText('Refreshing Location');
+  await page.clock.runFor(10_000);
+  await expect(page.getByText('Failed to refresh location')).toBeVisible();
+  await expect(refresh).toHaveText('Refresh Location');
+  await expect(box(page, 'city')).toHaveValue('Rockdale');
+
+  await app.evaluate(({ events, location, places }) => {
+    const address = places.lookup({ latitude: 41.53, longitude: -88.09 }, 'MILE') as Address;
+    Object.defineProperty(location, 'isOnlineAddressExpected', { value: true });
+    location.refreshLocation = () => events.fire('AddressChanged', { address });
+  });
+  await refresh.tap();
+  await expect(box(page, 'city')).toHaveValue('Joliet');
+  await expect(refresh).toHaveText('Refreshing Location');
+  await page.clock.runFor(10_000);
+  // After the toasts before it.
+  await expect(page.getByText('Failed to lookup location using google')).toBeVisible({ timeout: 15_000 });
+});
+
+test('a stored change lists its records, and stays between its neighbours', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(async ({ cache, history, selectedDutyStatusEvent }) => {
+    selectedDutyStatusEvent.setSelected(cache.dutyStatusEvents()[3] ?? null);
+    await history.goTo('DutyStatusFormPage');
+  });
+  await expect(field(page, 'headerTitle')).toHaveText('On Duty Records');
+  await expect(field(page, 'nonduty-status-item')).toHaveCount(2);
+  const time = field(page, 'time').first();
+  for (const [pasted, shown] of [
+    ['Tue, Oct 13, 2026 06:29 AM', '09:45 AM'],
+    ['Tue, Oct 13, 2026 10:16 AM', '09:45 AM'],
+    ['Tue, Oct 13, 2026 09:30 AM', '09:30 AM'],
+  ] as const) {
+    await enterTime(page, 'time', pasted);
+    await expect(time).toContainText(shown);
+  }
+  await tapDone(page);
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  expect(await latest(4)).toEqual([...lastChanges, 'ON 09:30:00 Amarillo']);
+});
+
+/** Whether the graph marks a violation at that hour. */
+const isMarked = (page: Page, hour: number) =>
+  field(page, 'canvasPanel')
+    .locator('canvas')
+    .evaluate(
+      (canvas: HTMLCanvasElement, [x, y]) => {
+        const { left, top } = canvas.getBoundingClientRect();
+        const scale = canvas.width / canvas.clientWidth;
+        const [red = 0, green = 0] =
+          canvas.getContext('2d')?.getImageData((x - left) * scale, (y - top) * scale, 1, 1).data ?? [];
+        return red > 200 && green < 50;
+      },
+      onGraph(hour, 2),
+    );
+
+test('a day is corrected on the graph, judged at once, and stored with "Done"', async ({ page }) => {
+  await open(page, 'EditLogsPage');
+  await expect(title(page)).toHaveText('06:00 AM');
+  const next = page.getByRole('button', { name: 'Next' });
+  for (let step = 0; step < 4; step++) await next.tap();
+  await expect(title(page)).toHaveText('01:45 PM');
+  await expect(box(page, 'city')).toHaveValue('Weatherford');
+  await drag(page, [timeHandle(13.75), timeHandle(13.3), timeHandle(13)]);
+  await expect(title(page)).toHaveText('01:00 PM');
+
+  await next.tap();
+  await expect(next).toBeDisabled();
+  expect(await isMarked(page, 14.6)).toBe(false);
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await page.getByRole('button', { name: 'Delete' }).tap();
+  await expect(title(page)).toHaveText('02:15 PM');
+  await expect.poll(() => isMarked(page, 14.6)).toBe(true);
+  await page.touchscreen.tap(...onGraph(13.25, 0));
+  await expect(title(page)).toHaveText('01:15 PM');
+  await expect.poll(() => isMarked(page, 14.6)).toBe(false);
+  expect(await latest(3)).toEqual(lastChanges);
+
+  await box(page, 'city').fill('');
+  await tapDone(page);
+  await answer(page, 'Missing Data', 'OK');
+  await box(page, 'city').fill('Adrian');
+  await tapDone(page);
+  await expect.poll(() => page.url()).toContain('#DashboardPage');
+  expect(await latest(3)).toEqual([lastChanges[0], 'OF 13:15:00 Adrian', lastChanges[2]]);
+});
+
+test('the graph shows again the change whose records were looked at, without the edits', async ({ page }) => {
+  await open(page, 'EditLogsPage');
+  await page.getByRole('button', { name: 'Next' }).tap();
+  await box(page, 'comments').fill('Fog');
+  await page.getByRole('button', { name: 'More' }).tap();
+  await expect(field(page, 'headerTitle')).toHaveText('Driving Records');
+  await expect(box(page, 'comments')).toHaveValue('Fog');
+  await page.getByRole('button', { name: 'Cancel' }).tap();
+  await expect(title(page)).toHaveText('06:30 AM');
+  await expect(box(page, 'comments')).toHaveValue('');
+});

@@ -1,0 +1,92 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { LogEvent, RecordClass } from '../../src/records/index.ts';
+import type { PageName } from '../../src/services/PageName.ts';
+import { field, openMaria, tapDone, title } from './driver.ts';
+import type { DriverPhone } from './driverFixture.ts';
+import { drag } from './gestures.ts';
+
+let phone: JSHandle<DriverPhone>;
+
+/** Maria has truck 101 and since this morning trailer T204. */
+test.beforeEach(async ({ page }) => {
+  phone = await openMaria(page);
+  await phone.evaluate(({ take }) => take('T204', '13 06:10'));
+});
+
+const goTo = (name: PageName) => phone.evaluate(({ app }, name) => app.history.goTo(name), name);
+const mark = (page: Page, issue: string) => page.getByRole('checkbox', { name: issue, exact: true }).tap();
+async function sign(page: Page, whose: string): Promise<void> {
+  await page.getByText(whose).tap();
+  await expect(page.getByText('I certify these entries are true and correct')).toBeVisible();
+  await drag(page, [
+    [100, 150],
+    [200, 200],
+    [250, 140],
+  ]);
+  await tapDone(page);
+}
+const inspections = () => phone.evaluate((phone) => phone.inspections());
+
+test('defects and signatures come back to the inspection as the driver left it', async ({ page }) => {
+  await goTo('VehicleInspectionFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 06:01 AM');
+  await expect(page.getByText('Mechanic Signature')).toBeHidden();
+  await field(page, 'comments').locator('input').fill('Before the trip');
+
+  await page.getByText('0 reported').tap();
+  await page.getByText('SEMITRUCK - 101').tap();
+  await mark(page, 'Brakes');
+  await mark(page, 'Wheels');
+  await tapDone(page);
+  await page.getByText('2 reported').tap();
+  await page.getByText('TRAILER - T204').tap();
+  await mark(page, 'Brakes');
+  await phone.evaluate(({ refuse }) => refuse(['VehicleIssue']));
+  await tapDone(page);
+  await expect(page.getByText('Failed to save vehicle issue.')).toBeVisible({ timeout: 15_000 });
+  await phone.evaluate(({ refuse }) => refuse([]));
+  await tapDone(page);
+  await page.getByText('3 reported').tap();
+  await page.getByText('SEMITRUCK - 101').tap();
+  await expect(page.getByRole('checkbox', { checked: true })).toHaveCount(2);
+  await mark(page, 'Wheels');
+  await tapDone(page);
+  await expect(page.getByText('2 reported')).toBeVisible();
+
+  await sign(page, 'Driver Signature');
+  await expect(field(page, 'driverSigned')).toHaveText('Signed');
+  await sign(page, 'Repair Approval Signature');
+  await expect(field(page, 'reviewSigned')).toHaveText('Signed');
+  await expect(field(page, 'mechanicSigned')).toHaveText('Not signed');
+  expect(await inspections()).toEqual([]);
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await inspections()).toEqual([
+    '13 06:01 Before the trip: 101@nff, T204@nff; 101@nff tractorBrakes, T204@nff trailerBrakes',
+  ]);
+});
+
+test('only an inspection of today takes in what the driver has now', async ({ page }) => {
+  const yesterday = '12 06:01 : 101@nff; ';
+  await phone.evaluate(({ app }) => app.dates.showDay(Date.parse('2026-10-12T12:00-05:00')));
+  await goTo('VehicleInspectionFormPage');
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await inspections()).toEqual([yesterday]);
+
+  // A mechanic signs it today.
+  await phone.evaluate(({ app }) => {
+    const stored = app.cache.allLogEvents().find((event) => 'mechanicSignature' in event);
+    if (stored) app.selectedLogEvents.put(stored.constructor as RecordClass<LogEvent>, stored);
+  });
+  await goTo('VehicleInspectionFormPage');
+  await page.getByText('0 reported').tap();
+  await expect(page.getByText('TRAILER - T204')).toBeHidden();
+  await page.getByText('SEMITRUCK - 101').tap();
+  await mark(page, 'Horn');
+  await tapDone(page);
+  await sign(page, 'Mechanic Signature');
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await inspections()).toEqual([`${yesterday}101@nff horn`]);
+});

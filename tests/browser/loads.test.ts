@@ -1,0 +1,301 @@
+import { expect, type JSHandle, test } from '@playwright/test';
+import type { PageName } from '../../src/services/PageName.ts';
+import {
+  box,
+  choose,
+  enter,
+  enterTime,
+  field,
+  openMaria,
+  panel,
+  row,
+  swipe,
+  tapHeader,
+  title,
+} from './driver.ts';
+import type { DriverPhone } from './driverFixture.ts';
+
+let phone: JSHandle<DriverPhone>;
+test.beforeEach(async ({ page }) => {
+  phone = await openMaria(page, { hasLoads: true });
+});
+
+const goTo = (name: PageName) => phone.evaluate(({ app }, name) => app.history.goTo(name), name);
+const loads = () => phone.evaluate((phone) => phone.loads());
+const load = (billNumber: string) => phone.evaluate((phone, bill) => ({ ...phone.load(bill) }), billNumber);
+const trips = () => phone.evaluate((phone) => phone.trips());
+const refuse = (...types: string[]) => phone.evaluate(({ refuse }, types) => refuse(types), types);
+
+test('a load is entered with its addresses, picked up and dropped', async ({ page }) => {
+  await goTo('CargoManifestsPage');
+  await tapHeader(page, 'Add');
+  await expect(field(page, 'scheduledDeliveryTime')).toContainText('Wed, Oct 14, 2026 04:15 PM');
+  await enterTime(page, 'scheduledDeliveryTime', 'Tue, Oct 13, 2026 04:15 PM');
+  await enter(page, { billNumber: ' ', comments: 'Dock 4' });
+  await tapHeader(page, 'Done');
+  await expect(panel(page)).toHaveText(
+    'Bill number is required.Shipper is required.Product is required.Delivery time must be after pickup',
+  );
+
+  await enter(page, { billNumber: ' M-18', product: 'Glass', shipper: 'Ann Lee', grossWeight: '12t' });
+  await field(page, 'pickupAddressItem').tap();
+  await expect(panel(page)).toHaveText('"12t" is not a number.');
+  await enter(page, { grossWeight: '12,000' });
+  await field(page, 'pickupAddressItem').tap();
+  await expect(title(page)).toHaveText('New Address');
+  await expect(field(page, 'addressType')).toBeHidden();
+  await enter(page, { city: 'Tulsa' });
+  await choose(page, 'state', 'Oklahoma');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'pickupAddressText')).toHaveText('Tulsa, OK');
+  await field(page, 'deliveryAddressItem').tap();
+  await tapHeader(page, 'Cancel');
+  await expect(field(page, 'deliveryAddressText')).toHaveText('');
+  await expect(box(page, 'grossWeight')).toHaveValue('12000');
+  await enterTime(page, 'scheduledDeliveryTime', 'Tue, Oct 13, 2026 08:15 PM');
+  await tapHeader(page, 'Done');
+  await expect(row(page, 'M-18')).toContainText('Awaiting pickup');
+  expect(await load(' M-18')).toMatchObject({
+    uuid: expect.stringMatching(/^nff@nff-maria@maria-\d+$/),
+    accountId: 'maria',
+    carrierUuid: 'nff@nff',
+    driverUuid: 'maria@maria',
+    status: 'Assigned',
+    scheduledDeliveryTime: Date.parse('2026-10-13T20:15-05:00'),
+    scheduledDeliveryTimezone: 'America/Chicago',
+    pickupCity: 'Tulsa',
+    pickupCountry: 'US',
+    deliveryCity: null,
+    grossWeight: 12_000,
+    comments: 'Dock 4',
+    consignee: '',
+    hazmat: false,
+  });
+
+  await swipe(page, 'M-18', 'Pickup');
+  await expect(field(page, 'headerTitle')).toHaveText('Bill #: M-18');
+  await expect(field(page, 'vehicleUuid')).toHaveText('TrailerT204');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await loads()).toContain('M-18 Loaded: T204 13 16:15 -');
+
+  await goTo('CargoManifestsPage');
+  await swipe(page, 'M-18', 'Deliver');
+  await expect(title(page)).toHaveText('Cargo Delivery');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:16 PM');
+  await choose(page, 'deliveryType', 'Dropped');
+  await tapHeader(page, 'Done');
+  await expect(row(page, 'M-18')).toContainText('Delivered');
+  expect(await loads()).toContain('M-18 Dropped: T204 13 16:15 - 13 16:16');
+});
+
+/** What each form is opened with, and the page that "Done" leads to from here on the fourth page of a task. */
+const waysBack: [form: PageName, select: (phone: DriverPhone) => void, back: PageName][] = [
+  ['TripStartFormPage', ({ app }) => app.selected.put('DriverTrip', null), 'DriverTerminalsPage'],
+  ['TripStartFormPage', ({ app, trip }) => app.selected.put('DriverTrip', trip('4431')), 'CarrierSelectPage'],
+  ['TripEndFormPage', ({ app, trip }) => app.selected.put('DriverTrip', trip('4431')), 'DriverTerminalsPage'],
+  [
+    'CargoPickupFormPage',
+    ({ app }) => app.selected.put('CargoManifest', app.cache.unassignedCargoManifests()[0] ?? null),
+    'DriverTerminalsPage',
+  ],
+  [
+    'CargoDeliveryFormPage',
+    ({ app }) => app.selected.put('DriverCargoManifest', app.cache.activeDriverCargoManifests()[0] ?? null),
+    'LogsPage',
+  ],
+];
+test('"Done" leads as many pages back as each form wants', async ({ page }) => {
+  for (const [form, select, back] of waysBack) {
+    await phone.evaluate(select);
+    for (const name of ['LogsPage', 'DriverTerminalsPage', 'CarrierSelectPage', form] as const)
+      await goTo(name);
+    await tapHeader(page, 'Done');
+    await expect
+      .poll(() => phone.evaluate(({ app }) => app.navigation.current), { message: form })
+      .toBe(back);
+  }
+});
+
+test('a trip starts after the status that was changed, and ends after it has started', async ({ page }) => {
+  await phone.evaluate(({ app }) => {
+    app.selectedDutyStatusEvent.setSelected(app.cache.dutyStatusEvents().at(-2) ?? null);
+  });
+  await goTo('TripStartFormPage');
+  await expect(field(page, 'startTime')).toContainText('Mon, Oct 12, 2026 06:01 AM');
+  await enter(page, { tripNumber: '4440' });
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+
+  await phone.evaluate(({ app }) => app.selectedDutyStatusEvent.clear());
+  await goTo('DriverTripsPage');
+  // On the clock of the phone, as the whole list.
+  await expect(field(page, 'driver-trip-item')).toHaveText([
+    /4431\s*Started Oct 13th/,
+    /4440\s*Started Oct 12th/,
+  ]);
+  await page.getByText('4431').tap();
+  await expect(field(page, 'endTime')).toContainText('Tue, Oct 13, 2026 04:15 PM');
+  await enterTime(page, 'endTime', 'Tue, Oct 13, 2026 05:45 AM');
+  await tapHeader(page, 'Done');
+  await expect(panel(page)).toHaveText('End date must be after Oct 13th, 05:45 am');
+  await enterTime(page, 'endTime', 'Tue, Oct 13, 2026 05:46 AM');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+
+  await phone.evaluate(({ app, trip }) => app.selected.put('DriverTrip', trip('4431')));
+  await goTo('TripStartFormPage');
+  await enterTime(page, 'startTime', 'Tue, Oct 13, 2026 05:46 AM');
+  await tapHeader(page, 'Done');
+  await expect(panel(page)).toHaveText('End date must be after Oct 13th, 05:46 am');
+  expect(await trips()).toEqual(['4417 12 05:45 - 12 17:00', '4440 12 06:01 -', '4431 13 05:45 - 13 05:46']);
+});
+
+test('a storage that fails between a pick-up and its load is made up for by the next "Done"', async ({
+  page,
+}) => {
+  await phone.evaluate((phone) => phone.app.selected.put('CargoManifest', phone.load('NF-88230')));
+  await goTo('CargoPickupFormPage');
+  await refuse('CargoManifest');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'savingMessage')).toHaveText('Error: data not saved.');
+  await enter(page, { pickupComments: 'Seal 4471' });
+  await refuse();
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  const links = await phone.evaluate(({ app }) => app.cache.activeDriverCargoManifests());
+  expect(links).toMatchObject([{ pickupComments: null }, { pickupComments: 'Seal 4471' }]);
+  expect(await load('NF-88230')).toMatchObject({ status: 'Loaded', loaded: true });
+});
+
+test('a corrected pick-up leaves a delivered load delivered', async ({ page }) => {
+  await phone.evaluate((phone) => phone.app.selected.put('DriverCargoManifest', phone.link('NF-88190')));
+  await goTo('CargoPickupFormPage');
+  await enterTime(page, 'time', 'Mon, Oct 12, 2026 06:40 AM');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await loads()).toContain('NF-88190 Delivered: T205 12 06:40 - 12 15:30');
+});
+
+test('a load that nobody can carry, or that has gone, is not picked up', async ({ page }) => {
+  await phone.evaluate((phone) => {
+    const { cache, selected } = phone.app;
+    selected.put('ActionType', 'WhatsNext');
+    selected.put('CargoManifest', phone.load('NF-88230'));
+    for (const link of cache.activeDriverVehicles()) cache.remove(link);
+  });
+  await goTo('CargoPickupFormPage');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'vehicleUuid')).toHaveClass(/has-error/);
+
+  await phone.evaluate((phone) => {
+    phone.app.selected.put('ActionType', 'All');
+    phone.app.cache.remove(phone.app.selected.get('CargoManifest') as never);
+  });
+  await goTo('CargoPickupFormPage');
+  await expect(field(page, 'headerTitle')).toHaveText('Error missing cargo manifest');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'savingMessage')).toHaveText('Error: data not saved.');
+  expect((await loads()).join()).not.toContain('NF-88230');
+});
+
+test('each load offers what can be done with it', async ({ page }) => {
+  const offers = async () => {
+    const texts = [];
+    for (const row of await page.locator('ion-item-sliding').all()) {
+      const buttons = await row.locator('ion-item-option:not(.removed)').allTextContents();
+      texts.push(`${await row.locator('[data-field="billNumber"]').textContent()}: ${buttons.join(' ')}`);
+    }
+    return texts;
+  };
+  await goTo('CargoManifestsPage');
+  const byNextTime = ['M-17: Pickup Delete', 'NF-88230: Pickup Reject', 'NF-88214: Deliver', 'NF-88190: '];
+  expect(await offers()).toEqual(byNextTime);
+  await swipe(page, 'NF-88230', 'Reject');
+  await expect(row(page, 'NF-88230')).toBeHidden();
+
+  await swipe(page, 'M-17', 'Delete');
+  const answer = (button: string) => page.locator('ion-alert').getByRole('button', { name: button }).tap();
+  await answer('Cancel');
+  await refuse('CargoManifest');
+  await swipe(page, 'M-17', 'Delete');
+  await answer('OK');
+  // Toasts come one after the other, and without a server there are more.
+  await expect(page.getByText('Delete failed.')).toBeVisible({ timeout: 20_000 });
+  await refuse();
+  await swipe(page, 'M-17', 'Delete');
+  await answer('OK');
+  await expect(row(page, 'M-17')).toBeHidden();
+  expect(await loads()).toEqual([
+    'NF-88190 Delivered: T205 12 06:30 - 12 15:30',
+    'NF-88214 Loaded: T204 13 06:30 -',
+    'NF-88230 DriverRejected',
+  ]);
+});
+
+test('why a list was opened decides which loads and carriers it offers', async ({ page }) => {
+  for (const [reason, offered] of [
+    [null, ['NF-88190', 'NF-88214']],
+    ['WhatsNext', ['NF-88214']],
+    ['History', ['NF-88214']],
+  ] as const) {
+    await phone.evaluate(({ app }, reason) => app.selected.put('ActionType', reason), reason);
+    await goTo('DriverCargoManifestSelectPage');
+    await expect(field(page, 'billNumber')).toHaveText([...offered]);
+  }
+
+  await phone.evaluate((phone) => phone.hire('Great Lakes Haulage', '12 00:00', '20 00:00'));
+  await phone.evaluate((phone) => phone.hire('Prairie Lines', '01 00:00', '12 12:00'));
+  // An earlier log says nothing of a new load.
+  await phone.evaluate(({ app }) => app.dates.showDay(Date.parse('2026-10-10T12:00-05:00')));
+  await goTo('CargoManifestsPage');
+  await tapHeader(page, 'Add');
+  await expect(field(page, 'carrierName')).toHaveText(['Northfork Freight', 'Great Lakes Haulage']);
+  // A load that was begun for the wrong carrier is begun anew.
+  await page.getByText('Northfork Freight').tap();
+  await field(page, 'pickupAddressItem').tap();
+  await expect(title(page)).toHaveText('New Address');
+  await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText('Loads');
+  await tapHeader(page, 'Cancel');
+  await page.getByText('Great Lakes Haulage').tap();
+  await enter(page, { billNumber: 'G-1', product: 'Salt', shipper: 'Ann Lee' });
+  await tapHeader(page, 'Done');
+  await expect(row(page, 'G-1')).toBeVisible();
+  expect(await load('G-1')).toMatchObject({ carrierUuid: 'Great Lakes Haulage' });
+});
+
+test('no load is entered without a carrier', async ({ page }) => {
+  await goTo('CargoFormPage');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  await phone.evaluate(({ app }) => {
+    for (const assignment of app.cache.currentDriverTerminals()) app.cache.remove(assignment);
+  });
+  await goTo('CargoManifestsPage');
+  await tapHeader(page, 'Add');
+  await page
+    .locator('ion-alert', { hasText: 'No assigned Carrier.' })
+    .getByRole('button', { name: 'OK' })
+    .tap();
+  await expect(title(page)).toHaveText('Account');
+});
+
+test("a customer's hour stays that hour, wherever the terminal is", async ({ page }) => {
+  await phone.evaluate((phone) => {
+    const load = phone.load('NF-88230');
+    if (!load) return;
+    const zone = { scheduledPickupTimezone: 'America/Denver', scheduledDeliveryTime: null };
+    phone.app.cache.update(Object.assign(load.copy(), zone));
+    phone.app.selected.put('CargoManifest', phone.load('NF-88230'));
+  });
+  await goTo('CargoFormPage');
+  await expect(field(page, 'scheduledPickupTime')).toContainText('Wed, Oct 14, 2026 07:00 AM');
+  await enterTime(page, 'scheduledPickupTime', 'Wed, Oct 14, 2026 08:00 AM');
+  await tapHeader(page, 'Done');
+  await expect(row(page, 'NF-88230')).toBeVisible();
+  expect(await load('NF-88230')).toMatchObject({
+    scheduledPickupTime: Date.parse('2026-10-14T08:00-06:00'),
+    scheduledPickupTimezone: 'America/Denver',
+    scheduledDeliveryTime: null,
+  });
+});

@@ -1,0 +1,172 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { Services } from '../../src/app/Services.ts';
+import type { PageName } from '../../src/services/PageName.ts';
+import { field, openLogs, row, tapHeader, title } from './driver.ts';
+import { drag } from './gestures.ts';
+
+let app: JSHandle<Services>;
+async function open(page: Page, name: PageName): Promise<void> {
+  app = await openLogs(page, name, '16:20:00');
+}
+
+const currentPage = () => app.evaluate(({ navigation }) => navigation.current);
+
+/** Swipes a row to the left and taps what appears there; once more if the list was drawn anew meanwhile. */
+async function swipeByFinger(page: Page, text: string, option: string): Promise<void> {
+  const swiped = row(page, text);
+  await expect(async () => {
+    const { x, y, width, height } = (await swiped.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    const at = (part: number) => [x + width * part, y + height / 2] as const;
+    await drag(page, [at(0.8), at(0.7), at(0.5), at(0.2)]);
+    await swiped.locator('ion-item-option', { hasText: option }).tap({ timeout: 1000 });
+  }).toPass();
+}
+
+test('a log day shows what it is about, and follows day and records', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  await expect(field(page, 'dailySummary')).toHaveText('OF0.50SB6.00DR8.83ON1.00');
+  await expect(field(page, 'daily-log-item')).toContainText('NF-88214');
+  const rows = field(page, 'dutyStatusListItem');
+  await expect(rows).toHaveCount(6);
+  await expect(rows.nth(0)).toHaveText(/DR\s*02:15 PM CDT\s*Amarillo, TX\s*2h 5m\s*1 More/);
+
+  await page.clock.fastForward('01:30:00');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(field(page, 'dailySummary')).toHaveText('OF0.50SB6.00DR10.33ON1.00');
+
+  // She is driving, but not yet tomorrow.
+  await page.getByRole('button', { name: 'Next' }).tap();
+  await expect(title(page)).toHaveText('Wed Oct 14');
+  await expect(field(page, 'dailySummary')).toHaveText('OF0.00SB0.00DR0.00ON0.00');
+  await expect(field(page, 'violationMessage')).toHaveText('Add DVIR');
+  await field(page, 'daily-log-item').tap();
+  await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText('Wed Oct 14');
+  await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled();
+
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(title(page)).toHaveText('Mon Oct 12');
+  await expect(field(page, 'dailySummary')).toHaveText('OF0.50SB11.00DR11.50ON1.00');
+  await page.getByRole('button', { name: '11 Hr Violation' }).tap();
+  const popup = page.locator('ion-alert');
+  // On the clock of the phone.
+  await expect(popup).toContainText('Starting Oct 13th, 8:00 am until Oct 13th, 8:30 am');
+  await popup.getByRole('button', { name: 'OK' }).tap();
+
+  await expect(rows).toHaveCount(7);
+  await swipeByFinger(page, '04:00 PM CDT', 'Delete');
+  await expect(rows).toHaveCount(6);
+  await expect(rows.nth(2)).toHaveText(/DR\s*11:00 AM CDT.*5.5h/s);
+  await swipeByFinger(page, '11:00 AM CDT', 'Edit');
+  await expect.poll(currentPage).toBe('DutyStatusFormPage');
+});
+
+test('signing, sending and the missing inspection lead on', async ({ page }) => {
+  await open(page, 'LogsPage');
+  const sign = (day: number) =>
+    app.evaluate(({ cache, dates, driverLogs }, day) => {
+      const log = driverLogs.getOrCreateLog(dates.dayStartDaysAgo(day), dates.getTerminalTimeZone()).copy();
+      log.driverSignature = 'data:image/png;base64,AAAA';
+      cache.add(log);
+    }, day);
+  const send = page.getByRole('button', { name: 'Send' });
+  const signed = page.getByRole('img', { name: 'Signed' });
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(send).toBeHidden();
+  await sign(1);
+  await expect(page.getByRole('button', { name: 'Re-Sign' })).toBeVisible();
+  // A signature vouches for no violation.
+  await expect(signed).toBeHidden();
+
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(page.getByRole('button', { name: 'Add DVIR' })).toBeVisible();
+  await sign(2);
+  await expect(signed).toBeVisible();
+  await send.tap();
+  await expect.poll(currentPage).toBe('EmailFaxPage');
+  expect(
+    await app.evaluate(({ sendLogParameters: { startDate, endDate } }) => `${startDate} ${endDate}`),
+  ).toBe('2026-10-04 2026-10-11');
+});
+
+test('what is recorded right after a change that was rounded up is on the log of the day', async ({
+  page,
+}) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(async ({ cache, clock }) => {
+    const path = '/src/records/index.ts';
+    const { DriverTrip } = (await import(path)) as typeof import('../../src/records/index.ts');
+    const time = clock.now() + 10 * 60_000;
+    const change = cache.latestDutyStatus()?.copy();
+    if (change) cache.add(Object.assign(change, { id: null, uuid: 'new', status: 'OnDutyNotDriving', time }));
+    cache.add(new DriverTrip({ driverUuid: 'maria@maria', tripNumber: '8', startTime: time + 60_000 }));
+  });
+  const row = field(page, 'dutyStatusListItem').first();
+  await expect(row).toHaveText(/ON\s*04:30 PM CDT.*0 s\s*1 More/s);
+});
+
+test('records are listed, opened and deleted, and new ones begin from the sheet', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await page.getByRole('button', { name: 'More', exact: true }).tap();
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  const rows = field(page, 'nonDutyStatusListItem');
+  await expect(rows).toHaveCount(13);
+  await expect(rows.filter({ hasText: 'End of trip' })).toHaveText(/Trip #: 4417\s*10:00 AM\s*1d 4h 25m/);
+  await swipeByFinger(page, 'Fueling', 'Delete');
+  await expect(rows).toHaveCount(12);
+
+  await page.getByRole('button', { name: 'Wrong duty status', exact: true }).tap();
+  const popup = page.locator('ion-alert');
+  await expect(popup).toContainText('was Off Duty. We recommend changing it to  On Duty, or changing');
+  await popup.getByRole('button', { name: 'OK' }).tap();
+  await expect(popup).toBeHidden();
+  expect(await currentPage()).toBe('ShowAllLogEvents');
+  await rows.filter({ hasText: 'Expense' }).tap();
+  await expect.poll(currentPage).toBe('ExpenseFormPage');
+
+  await app.evaluate(({ history }) => history.goTo('ShowAllRecordsPage'));
+  await expect(title(page)).toHaveText('29 Records');
+  await expect(rows.filter({ hasText: 'Stroud, OK' })).toHaveText(/Scale.*Oct 12th, 4:10 PM\s*45500 LBS/s);
+  await page.getByRole('button', { name: 'Add' }).tap();
+  await page.getByRole('button', { name: 'Trip Start' }).tap();
+  await expect.poll(currentPage).toBe('TripStartFormPage');
+});
+
+test('what is added to the list of all records is about today, whichever record was looked at', async ({
+  page,
+}) => {
+  await open(page, 'ShowAllRecordsPage');
+  await field(page, 'logEvents').getByText('Stroud, OK').tap();
+  await expect(title(page)).toHaveText('Scale Record');
+  await tapHeader(page, 'Cancel');
+  await tapHeader(page, 'Add');
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Vehicle Inspection' }).tap();
+  await expect(title(page)).toHaveText('Vehicle Inspection');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 06:01 AM');
+});
+
+test('an officer sees the days of the cycle and changes nothing', async ({ page }) => {
+  await open(page, 'EnforcementPage');
+  const firstDay = () => app.evaluate(({ dates }) => `${dates.firstAllowedDay()}`);
+  const firstOfDriver = await firstDay();
+  await page.getByRole('button', { name: 'Start Inspection' }).tap();
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled();
+  await expect(field(page, 'carrierNameAddress')).toHaveText(/^Northfork Freight\s*70h\/8d - CDT$/);
+  await expect(field(page, 'terminalAddress')).toHaveText(/^2200 Terminal Rd\s*Springfield, IL$/);
+  const rows = field(page, 'dutyStatusList').getByRole('row');
+  await expect(rows).toHaveCount(6);
+  await expect(rows.first()).toHaveText('1On Duty06:00 AM0.5hSanta Rosa, NMVehicle Inspection');
+  await expect(page.locator('#rootPanel').getByRole('button')).toHaveCount(0);
+
+  const previous = page.getByRole('button', { name: 'Previous' });
+  for (let day = 1; day <= 7; day++) await previous.tap();
+  await expect(title(page)).toHaveText('Tue Oct 6');
+  await expect(previous).toBeDisabled();
+
+  await page.getByRole('button', { name: 'Cancel' }).tap();
+  await expect(title(page)).toHaveText('KOVRELIN');
+  expect(await firstDay()).toBe(firstOfDriver);
+});

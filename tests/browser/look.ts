@@ -1,0 +1,73 @@
+import { pages } from '../../src/app/pages.ts';
+import { CargoManifest } from '../../src/records/index.ts';
+import type { PageName } from '../../src/services/PageName.ts';
+import { openLogs } from './logsFixture.ts';
+
+const smallestTarget = 48;
+const smallestText = 16;
+/** The browser's measures are not always whole. */
+const slack = 0.5;
+
+/** Everything on the screen that a driver can see, also inside of components. */
+function* visible(root: Element | ShadowRoot): Generator<HTMLElement> {
+  for (const child of root.children) {
+    if (!(child instanceof HTMLElement) || !child.checkVisibility({ visibilityProperty: true })) continue;
+    yield child;
+    if (child.shadowRoot) yield* visible(child.shadowRoot);
+    yield* visible(child);
+  }
+}
+
+const hasText = (element: Element) =>
+  [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent?.trim());
+
+/** What answers to a tap on an element: boxes and buttons fill the component around them. */
+function targetOf(element: HTMLElement): Element {
+  const root = element.getRootNode();
+  return element.closest('ion-item') ?? (root instanceof ShadowRoot ? root.host : element);
+}
+
+function problemsOf(element: HTMLElement): string[] {
+  const { left, right } = element.getBoundingClientRect();
+  const { fontSize, overflowX } = getComputedStyle(element);
+  const problems: string[] = [];
+  if (hasText(element)) {
+    if (Number.parseFloat(fontSize) < smallestText - slack) problems.push('is too small');
+    if (overflowX !== 'visible' && element.scrollWidth > element.clientWidth + 1) problems.push('is cut off');
+    const isOutside = left < -slack || right > document.documentElement.clientWidth + slack;
+    if (isOutside && !element.closest('.slides')) problems.push('leaves the screen');
+    const row = element.closest('.log-row')?.getBoundingClientRect();
+    if (row && right > row.right + slack) problems.push('leaves its row');
+  }
+  if (element.matches('a[href], button:not([tabindex="-1"]), input, ion-checkbox')) {
+    const { width, height } = targetOf(element).getBoundingClientRect();
+    if (Math.min(width, height) < smallestTarget - slack)
+      problems.push(`is a target of ${width} × ${height}`);
+  }
+  return problems;
+}
+
+/** What is hard to read or to hit, on every page that shows a driver's week. */
+export async function findProblems(textSize: string): Promise<string[]> {
+  document.documentElement.style.fontSize = textSize;
+  const { cache, history } = await openLogs('DashboardPage');
+  // Bills and goods can have long names.
+  cache.add(new CargoManifest({ billNumber: 'BOL-2026-000045871', product: 'Refrigerated pharmaceuticals' }));
+  const problems = new Set<string>();
+  for (const name of ['DashboardPage', ...Object.keys(pages)] as PageName[]) {
+    if (name === 'SigninPage') continue;
+    await history.goTo(name);
+    // Lists and components draw themselves a little later.
+    await new Promise((drawn) => setTimeout(drawn, 150));
+    const centre = document.getElementById('centre') as HTMLElement;
+    for (const element of visible(centre)) {
+      const text = element.textContent?.trim().replace(/\s+/g, ' ').slice(0, 40);
+      for (const problem of problemsOf(element)) problems.add(`${name}: "${text}" ${problem}`);
+    }
+    const filled = centre.querySelectorAll(
+      'main ion-button:not([fill], .removed), main [fill="solid"]:not(.removed)',
+    );
+    if (filled.length > 1) problems.add(`${name} has ${filled.length} filled buttons`);
+  }
+  return [...problems];
+}

@@ -1,0 +1,50 @@
+import { test as base, expect, type Page } from '@playwright/test';
+import { AppFiles } from '../../server/AppFiles.ts';
+import { demoDrivers, seed } from '../../server/seed.ts';
+import { TestServer } from '../../server/testing/TestServer.ts';
+import { field } from './driver.ts';
+import { signIn } from './signUp.ts';
+
+export const [{ email: ann }, { email: ben }] = demoDrivers;
+const password = 'secret';
+
+interface Fixtures {
+  /** A server of the test's own, through which it acts for managers and the like. */
+  readonly server: TestServer;
+  /** Opens the app on a phone of its own and signs a driver in. */
+  readonly phoneOf: (email: string) => Promise<Page>;
+}
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads here that the fixture needs no other one
+  server: async ({}, use) => {
+    const server = new TestServer({ appFiles: new AppFiles(`dist/test-${process.env.TEST_PORT}/app`) });
+    seed(server.operator, password);
+    await use(server);
+    server.close();
+  },
+  phoneOf: async ({ browser, server }, use) => {
+    const address = await server.listen();
+    await use(async (email) => {
+      const context = await browser.newContext();
+      await context.addInitScript(() => {
+        // The dashboard has asked its questions.
+        for (const key of ['carrier.prompt', 'vehicle.prompt']) localStorage.setItem(key, '1');
+      });
+      const page = await context.newPage();
+      await page.goto(`${address}/?ionic:animated=false`);
+      await signIn(page, { email, password });
+      await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+      return page;
+    });
+  },
+});
+
+/** Goes where the main menu leads. */
+export async function open(page: Page, entry: string): Promise<void> {
+  await page.locator('[data-field="headerNavigationButton"]').tap();
+  await page.locator('#navigationRoot').getByText(entry, { exact: true }).tap();
+  await expect(page.locator('#navigationRoot')).toBeHidden();
+}
+
+export const list = (page: Page, name: string) => field(page, name).locator('ion-item-sliding');

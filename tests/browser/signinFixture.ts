@@ -1,0 +1,44 @@
+import './skeleton.ts';
+import { SigninPage } from '../../src/pages/signin/SigninPage.ts';
+import { settings } from '../../src/platform/settings.ts';
+import { AppEvents } from '../../src/services/events.ts';
+import type { AppServices } from '../../src/ui/AppServices.ts';
+import { errorTypes, ServerError, UserImpl } from '../../src/wire/index.ts';
+
+export type Answer = 'accepted' | keyof typeof errorTypes;
+
+/** Signs in on the page alone, against a server that gives these answers. */
+export async function signInAgainst(answers: Answer[]) {
+  const calls: string[] = [];
+  let log = '';
+  console.error = (...texts) => {
+    log += texts.join(' ');
+  };
+  const nothing = () => {};
+  const app = {
+    events: new AppEvents(),
+    account: { getLocalUser: () => null, setLocalUser: nothing, beginFirstSync: nothing },
+    history: { goTo: nothing },
+    messages: { isOnline: () => true },
+    support: { login: nothing },
+    sync: { syncAll: nothing },
+    tasks: {},
+    remote: {
+      async ask(name: string) {
+        calls.push(name);
+        if (name === 'logout') return null;
+        const answer = answers.shift() ?? 'accepted';
+        if (answer === 'accepted') return new UserImpl({ properties: new Map([['account.id', 'maria']]) });
+        const reason = `${settings.signInNamePrefix}maria@example.com has a session.`;
+        throw new ServerError(errorTypes[answer], reason);
+      },
+    },
+  };
+  const page = new SigninPage(app as unknown as AppServices);
+  document.body.append(page.element);
+  page.enter();
+  page.element.querySelector<HTMLElement>('[data-field="loginButton"]')?.click();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const text = page.element.querySelector('[data-field="loginMessage"]')?.textContent;
+  return { calls, text, isPrefixLogged: log.includes(settings.signInNamePrefix) };
+}

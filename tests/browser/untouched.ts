@@ -1,0 +1,193 @@
+import {
+  CargoManifest,
+  CommentLogEvent,
+  DriverCargoManifest,
+  DriverLog,
+  DriverTrip,
+  DriverVehicle,
+  ExpenseLogEvent,
+  FuelLogEvent,
+  type LogEvent,
+  MaintenanceLogEvent,
+  type RecordBase,
+  type RecordClass,
+  RevenueLogEvent,
+  ScaleLogEvent,
+  StateLineLogEvent,
+  type StoredRecord,
+  Vehicle,
+  VehicleInspectionLogEvent,
+  YardWorkLogEvent,
+} from '../../src/records/index.ts';
+import type { Field } from '../../src/records/record.ts';
+import type { PageName } from '../../src/services/PageName.ts';
+import type { AppServices } from '../../src/ui/AppServices.ts';
+import { openApp } from './appFixture.ts';
+
+interface Form {
+  readonly page: PageName;
+  readonly type: RecordClass<StoredRecord>;
+  /** Without these the form refuses a record. */
+  readonly needs: readonly string[];
+  /** What can't be made up. */
+  readonly values?: object;
+  /** Hands the stored record to the form; without it, through `SelectedLogEvents`. */
+  readonly select?: (app: AppServices, record: never) => void;
+}
+
+const forms: readonly Form[] = [
+  { page: 'CommentFormPage', type: CommentLogEvent, needs: [] },
+  {
+    page: 'DriverLogFormPage',
+    type: DriverLog,
+    needs: [],
+    select: ({ selected }, log: DriverLog) => selected.put('DriverLog', log),
+  },
+  { page: 'ExpenseFormPage', type: ExpenseLogEvent, needs: ['cost'] },
+  { page: 'FuelFormPage', type: FuelLogEvent, needs: ['totalCost', 'fuelAmount', 'odometer'] },
+  {
+    page: 'MaintenanceFormPage',
+    type: MaintenanceLogEvent,
+    needs: ['totalCost', 'odometer', 'maintenanceType'],
+  },
+  { page: 'RevenueFormPage', type: RevenueLogEvent, needs: ['type', 'hourlyRate', 'hours'] },
+  { page: 'ScaleFormPage', type: ScaleLogEvent, needs: ['type', 'manifestUuid'] },
+  {
+    page: 'StateLineFormPage',
+    type: StateLineLogEvent,
+    needs: ['odometer', 'stateEntering', 'stateExiting'],
+  },
+  { page: 'YardWorkFormPage', type: YardWorkLogEvent, needs: ['hours', 'type'] },
+  {
+    page: 'TripStartFormPage',
+    type: DriverTrip,
+    needs: ['startTime'],
+    select: ({ selected }, trip: DriverTrip) => selected.put('DriverTrip', trip),
+  },
+  {
+    page: 'TripEndFormPage',
+    type: DriverTrip,
+    needs: ['startTime', 'endTime'],
+    select: ({ selected }, trip: DriverTrip) => selected.put('DriverTrip', trip),
+  },
+  {
+    page: 'CargoFormPage',
+    type: CargoManifest,
+    needs: ['billNumber', 'product', 'shipper', 'status'],
+    select: ({ selected }, load: CargoManifest) => selected.put('CargoManifest', load),
+  },
+  {
+    page: 'CargoPickupFormPage',
+    type: DriverCargoManifest,
+    needs: ['cargoManifestUuid', 'pickupTime', 'vehicleUuid'],
+    select: selectHauledLoad,
+  },
+  {
+    page: 'CargoDeliveryFormPage',
+    type: DriverCargoManifest,
+    needs: ['cargoManifestUuid', 'deliveryTime', 'deliveryType'],
+    select: selectHauledLoad,
+  },
+  {
+    page: 'VehicleFormPage',
+    type: Vehicle,
+    needs: ['type', 'fuelType', 'taxableGrossWeight'],
+    values: { accountId: 'maria', assetId: 'B7', uuid: 'B7@maria' },
+    select: ({ selected }, vehicle: Vehicle) => selected.put('Vehicle', vehicle),
+  },
+  {
+    page: 'VehiclePickupFormPage',
+    type: DriverVehicle,
+    needs: ['vehicleUuid', 'pickupTime'],
+    select: ({ selected }, link: DriverVehicle) => selected.put('DriverVehicle', link),
+  },
+  {
+    page: 'VehicleDropoffFormPage',
+    type: DriverVehicle,
+    needs: ['vehicleUuid', 'dropoffTime'],
+    select: ({ selected }, link: DriverVehicle) => selected.put('DriverVehicle', link),
+  },
+  { page: 'VehicleInspectionFormPage', type: VehicleInspectionLogEvent, needs: [] },
+];
+
+function selectHauledLoad({ cache, selected }: AppServices, link: DriverCargoManifest): void {
+  cache.add(new CargoManifest({ uuid: link.cargoManifestUuid, driverUuid: link.driverUuid }));
+  selected.put('DriverCargoManifest', link);
+}
+
+const alwaysThere = /^(uuid|assetUuid|driverUuid|accountId|version|deleted|time|timezone|.*units)$/i;
+
+/** A record made in another zone, in other units, with a vehicle and a load that are no longer on the phone. */
+function recordFromElsewhere(
+  { needs, page, type, values: given }: Form,
+  isFull: boolean,
+  driverUuid: string,
+): StoredRecord {
+  const fields = type.fields.filter(
+    ({ name }) => name !== 'id' && (isFull || needs.includes(name) || alwaysThere.test(name)),
+  );
+  const values = fields.map((field, index) => [field.name, madeUp(field, index)]);
+  const uuid = `${page}-${isFull}`;
+  return new type({ ...Object.fromEntries(values), uuid, assetUuid: driverUuid, driverUuid, ...given });
+}
+
+function madeUp({ enumeration, kind, name }: Field, index: number): unknown {
+  if (enumeration) return enumeration.names.at(-1);
+  if (/timezone$/i.test(name)) return 'America/Denver';
+  if (name === 'fuelAmountUnits') return 'GALLON';
+  if (/units$/i.test(name)) return name === 'units' ? 'LBS' : 'MILE';
+  if (/^state/.test(name)) return name === 'stateExiting' ? 'TX' : 'QE';
+  if (kind === 'instant') return Date.parse('2026-10-12T14:30:20.5Z') + index * 86_400;
+  if (kind === 'double') return 4321.0123456 + index;
+  if (kind === 'int') return 0;
+  if (kind === 'boolean') return name !== 'deleted';
+  return ` ${name} ${index} `;
+}
+
+/**
+ * Opens a stored record in each form and saves it as it is, on a phone far from the terminal whose driver has changed
+ * the units since. Returns what has changed, by form.
+ */
+export async function saveUntouched(): Promise<Record<string, unknown>> {
+  const app = await openApp('2026-10-12T00:00-05:00', 'OF 10:00 DR 2:00');
+  const { cache, events, history, navigation, selectedLogEvents } = app;
+  app.settings.setSetting('units.of.measure', 'Metric');
+  const changes: Record<string, unknown> = {};
+  for (const form of forms) {
+    for (const isFull of [true, false]) {
+      const record = recordFromElsewhere(form, isFull, app.account.driverUuid());
+      cache.add(record);
+      const stored = cache.findCached(record) as StoredRecord;
+      const before = stored.copy();
+      if (form.select) form.select(app, stored as never);
+      else selectedLogEvents.put(form.type as RecordClass<LogEvent>, stored as LogEvent);
+      await history.goTo(form.page);
+      events.fire('DoneButtonClicked');
+      await settled(() => navigation.current !== form.page);
+      if (navigation.current === form.page) {
+        const messages = document.querySelector('[data-field="validationPanel"]')?.textContent;
+        changes[`${form.page}, ${isFull ? 'full' : 'sparse'}`] = `not saved: ${messages}`;
+        await history.goTo('DashboardPage');
+        continue;
+      }
+      const found = differences(before, cache.findCached(record) as StoredRecord);
+      if (found !== null) changes[`${form.page}, ${isFull ? 'full' : 'sparse'}`] = found;
+    }
+  }
+  return changes;
+}
+
+async function settled(isSo: () => boolean): Promise<void> {
+  for (let tries = 0; tries < 40 && !isSo(); tries++) await new Promise((later) => setTimeout(later, 25));
+}
+
+/** The time of saving, and defects, which are records of their own. */
+const mayDiffer = ['lastModified', 'vehicleIssues'];
+
+function differences(before: RecordBase, after: RecordBase): object | null {
+  const names = Object.keys(before).filter(
+    (name) => !mayDiffer.includes(name) && Reflect.get(before, name) !== Reflect.get(after, name),
+  );
+  const values = names.map((name) => [name, [Reflect.get(before, name), Reflect.get(after, name)]]);
+  return names.length === 0 ? null : Object.fromEntries(values);
+}

@@ -1,0 +1,219 @@
+import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import type { PageName } from '../../src/services/PageName.ts';
+import { answer, box, field, openMaria, row, swipe, tapHeader, title } from './driver.ts';
+import type { DriverPhone } from './driverFixture.ts';
+
+let phone: JSHandle<DriverPhone>;
+async function open(page: Page, has = {}): Promise<void> {
+  phone = await openMaria(page, has);
+}
+
+const goTo = (name: PageName) => phone.evaluate(({ app }, name) => app.history.goTo(name), name);
+const vehicles = () => phone.evaluate((phone) => phone.vehicles());
+
+test('a driver without a vehicle enters one and has it from then on', async ({ page }) => {
+  await open(page, { hasTruck: false });
+  await phone.evaluate(({ app }) => app.selected.put('VehicleEventType', 'Pickup'));
+  await goTo('VehicleTypePage');
+  await expect(field(page, 'trailersLink')).toBeHidden();
+  await page.getByText('Semi Truck').tap();
+  await expect(title(page)).toHaveText('New Semi Truck');
+  await expect(field(page, 'taxableGrossWeight')).toContainText('Greater than 75,000 lbs');
+  for (const id of ['', 'No 12', '12=', '12,5']) {
+    await box(page, 'assetId').fill(id);
+    await tapHeader(page, 'Done');
+    await expect(field(page, 'validationPanel')).toHaveText(
+      'Vehicle ID name may not contain spaces, commas, or equals characters',
+    );
+  }
+  await box(page, 'assetId').fill('12');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('Vehicle Pickup');
+  await expect(field(page, 'headerTitle')).toHaveText('Vehicle #: 12');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await vehicles()).toEqual(['12 13 16:15 -']);
+});
+
+test('an id is taken once in an account, and other accounts only let a driver look', async ({ page }) => {
+  await open(page);
+  await goTo('VehicleListPage');
+  await tapHeader(page, 'Add');
+  await page.getByText('Bus').tap();
+  await box(page, 'assetId').fill('B7');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'validationPanel')).toHaveText('Another vehicle with this id already exists.');
+  await expect(field(page, 'savingMessage')).toBeHidden();
+  await box(page, 'assetId').fill('101');
+  await phone.evaluate(({ refuse }) => refuse(['Vehicle']));
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'validationPanel')).toHaveText('Failed to save vehicle.');
+  await phone.evaluate(({ refuse }) => refuse([]));
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('Vehicles');
+
+  await expect(row(page, 'P115 871').getByText('Delete')).toHaveCount(1);
+  await row(page, 'P115 871').tap();
+  await expect(title(page)).toHaveText('Vehicle is read only');
+  await expect(page.locator('#headerRoot').getByRole('button', { name: 'Done' })).toBeHidden();
+  await expect(box(page, 'licensePlate')).toHaveJSProperty('readOnly', true);
+  await phone.evaluate(({ app }) => app.events.fire('DoneButtonClicked'));
+  await expect(title(page)).toHaveText('Vehicle is read only');
+});
+
+test('one power unit at a time, and a trailer only behind one', async ({ page }) => {
+  await open(page);
+  await phone.evaluate(({ take }) => take('T204', '13 06:10'));
+  await goTo('VehicleListPage');
+  await swipe(page, 'T205', 'Pickup');
+  await answer(page, 'You are currently operating another trailer or straight truck.', 'OK');
+  await swipe(page, 'B7', 'Pickup');
+  await answer(page, 'Already Operating Vehicle', 'OK');
+  await expect(field(page, 'headerTitle')).toHaveText('Vehicle # 101');
+  await tapHeader(page, 'Done');
+  await answer(page, 'Dropoff Trailer?', 'No');
+  await expect(title(page)).toHaveText('Vehicles');
+  await swipe(page, 'B7', 'Pickup');
+  await tapHeader(page, 'Done');
+  // As it has always been, a new pick-up leads past the list.
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await vehicles()).toEqual(['T204 13 06:10 -', '101 12 00:00 - 13 16:15', 'B7 13 16:15 -']);
+
+  await goTo('VehicleTypePage');
+  await page.getByText('Semi Truck').tap();
+  await answer(page, 'You are currently operating a Bus with id B7, please create', 'Cancel');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+});
+
+test('saving leads back to where a vehicle was entered, or its pick-up was opened', async ({ page }) => {
+  await open(page);
+  await phone.evaluate(({ app }) => app.selected.put('VehicleType', 'Trailer'));
+  await goTo('VehiclesPage');
+  await tapHeader(page, 'Add');
+  await box(page, 'assetId').fill('T9');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('Select Trailer');
+  await page.getByText('T9').tap();
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+
+  await goTo('LogsPage');
+  await goTo('ShowAllLogEvents');
+  await page.getByText('Pickup Trailer').tap();
+  await box(page, 'pickupComments').fill('Dock 3');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  await expect(page.getByText('Pickup Trailer')).toBeVisible();
+
+  // A pick-up from before vehicles named their account can't be saved.
+  await phone.evaluate(({ app }) =>
+    app.selected.put('DriverVehicle', app.cache.activeDriverVehicles()[0] ?? null),
+  );
+  await goTo('VehiclePickupFormPage');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'validationPanel')).toHaveText('The vehicle account id is empty.');
+});
+
+test('a vehicle that is deleted goes with its pick-ups, and only from its own account', async ({ page }) => {
+  await open(page);
+  await phone.evaluate(({ take }) => take('B7', '12 06:00', '12 07:00'));
+  await goTo('VehicleListPage');
+  await phone.evaluate(({ refuse }) => refuse(['Vehicle']));
+  await swipe(page, 'B7', 'Delete');
+  await answer(page, 'Deleting this vehicle is permenant.', 'OK');
+  await expect(page.getByText('Failed to delete vehicle!')).toBeVisible();
+  await phone.evaluate(({ refuse }) => refuse([]));
+  await swipe(page, 'B7', 'Delete');
+  await answer(page, 'Deleting this vehicle is permenant.', 'OK');
+  await expect(row(page, 'B7')).toHaveCount(0);
+  expect(await vehicles()).toEqual(['101 12 00:00 -']);
+});
+
+const failures = [
+  { refused: 'CargoManifest', told: 'Failed to mark load as dropped!' },
+  { refused: 'DriverCargoManifest', told: 'Failed to mark load as dropped!' },
+  { refused: 'DriverVehicle', told: 'Failed to mark trailer as dropped!' },
+];
+for (const { refused, told } of failures) {
+  test(`a truck is given back with trailer and load, also after ${refused} could not be stored`, async ({
+    page,
+  }) => {
+    await open(page);
+    await phone.evaluate(({ take }) => take('T204', '13 06:10', null, 'NF-1'));
+    await phone.evaluate(({ app }) => app.selected.put('ActionType', 'WhatsNext'));
+    await goTo('DriverVehiclesPage');
+    await page.getByText('SEMITRUCK - 101').tap();
+    await box(page, 'dropoffComments').fill('Row 4');
+    await phone.evaluate(({ refuse }, type) => refuse([type, 'DriverVehicle']), refused);
+    await tapHeader(page, 'Done');
+    await answer(page, 'Dropoff Trailer & Load?', 'Yes');
+    // Toasts wait for each other.
+    await expect(page.getByText(told)).toBeVisible({ timeout: 15_000 });
+    await expect(box(page, 'dropoffComments')).toHaveValue('Row 4');
+
+    await phone.evaluate(({ refuse }) => refuse([]));
+    await tapHeader(page, 'Done');
+    await answer(page, 'Dropoff Trailer', 'Yes');
+    await expect(title(page)).toHaveText('4:15 PM CDT');
+    expect(await vehicles()).toEqual(['T204 13 06:10 - 13 16:15', '101 12 00:00 - 13 16:15']);
+    const load = await phone.evaluate(({ app }) => {
+      const [link] = app.cache.driverCargoManifestsInRange(0, Date.now());
+      const [load] = app.cache.openCargoManifests();
+      return [link?.deliveryType, load];
+    });
+    expect(load).toEqual(['Dropped', undefined]);
+  });
+}
+
+test('correcting an old drop-off ends nothing that is in use today', async ({ page }) => {
+  await open(page);
+  await phone.evaluate(({ take }) => {
+    take('115', '12 06:10', '12 09:00');
+    take('115', '13 06:10', null, 'NF-1');
+  });
+  await phone.evaluate(({ app }) => app.selected.put('ActionType', 'All'));
+  await goTo('DriverVehiclesPage');
+  await page.getByText('STRAIGHTTRUCK - 115').first().tap();
+  await expect(field(page, 'time')).toContainText('Mon, Oct 12, 2026 09:00 AM');
+  await box(page, 'dropoffComments').fill('Left at the yard');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await vehicles()).toContain('115 13 06:10 -');
+
+  await goTo('DriverVehiclesPage');
+  await page.getByText('STRAIGHTTRUCK - 115').first().tap();
+  await answer(page, 'The vehicle you have chosen to drop off is loaded', 'OK');
+  await expect(title(page)).toHaveText('Cargo Delivery');
+});
+
+test('the first set-up picks up at once what is entered, and can be left out', async ({ page }) => {
+  await open(page, { hasTruck: false });
+  await phone.evaluate(({ app }) => app.history.setInitialSetup(true));
+  await goTo('VehicleTypePage');
+  await expect(title(page)).toHaveText('Add Vehicle');
+  await page.getByText('Semi Truck').tap();
+  await box(page, 'assetId').fill('12');
+  await tapHeader(page, 'Next');
+  await answer(page, 'Would you like to also add a trailer?', 'Yes');
+  await expect(title(page)).toHaveText('New Trailer');
+  await expect(field(page, 'taxableGrossWeight')).toBeHidden();
+  await expect(field(page, 'fuelType')).toContainText('None');
+  await box(page, 'assetId').fill('T1');
+  await tapHeader(page, 'Next');
+  await expect.poll(() => phone.evaluate(({ app }) => app.navigation.current)).toBe('SettingsSetupPage');
+  expect(await vehicles()).toEqual(['12 13 16:15 -', 'T1 13 16:15 -']);
+
+  // A truck that is there already is chosen instead.
+  await phone.evaluate(({ app }) => {
+    for (const link of app.cache.activeDriverVehicles()) app.cache.remove(link);
+  });
+  await goTo('VehicleTypePage');
+  await page.getByText('Semi Truck').tap();
+  await page.getByText('12', { exact: true }).tap();
+  await tapHeader(page, 'Done');
+  await expect.poll(() => phone.evaluate(({ app }) => app.navigation.current)).toBe('SettingsSetupPage');
+
+  await goTo('VehicleTypePage');
+  await tapHeader(page, 'Skip');
+  await expect.poll(() => phone.evaluate(({ app }) => app.navigation.current)).toBe('SettingsSetupPage');
+});

@@ -1,0 +1,232 @@
+import { expect, type Locator, type Page, test } from '@playwright/test';
+import { paste } from './gestures.ts';
+import { openModules } from './modules.ts';
+
+test.beforeEach(async ({ context, page }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openModules(page);
+  await page.evaluate(async () => {
+    const { showWidgets } = await import('./widgets.ts');
+    globalThis.shown = showWidgets();
+  });
+});
+
+const row = (page: Page, field: string) => page.locator(`[data-field="${field}"]`);
+const box = (page: Page, field: string) => row(page, field).locator('input');
+const tapButton = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap();
+const changes = (page: Page) => page.evaluate(() => globalThis.shown.changes);
+
+/** The button inside an item, which takes the focus of a row that opens something. */
+const opener = (page: Page, field: string) => row(page, field).locator('button').first();
+
+test('a time is chosen by touch and keyboard, and only "Done" takes it over', async ({ page }) => {
+  for (const [button, time] of [
+    ['Cancel', 'Tue, Oct 13, 2026 04:15 PM'],
+    ['Done', 'Tue, Oct 13, 2026 05:15 PM'],
+  ] as const) {
+    await row(page, 'time').tap();
+    const hours = page.getByRole('slider', { name: 'Select an hour' });
+    await hours.focus();
+    await page.keyboard.press('ArrowUp');
+    await expect(hours).toHaveAttribute('aria-valuetext', '5');
+    await tapButton(page, button);
+    await expect(page.locator('ion-modal')).toHaveCount(0);
+    await expect(row(page, 'time')).toContainText(time);
+  }
+  expect(await changes(page)).toEqual(['time']);
+});
+
+test('the days to choose from have dates, as the phone may have another "Today" than the home terminal', async ({
+  page,
+}) => {
+  await page.clock.setFixedTime('2026-10-14T09:00:00+09:00');
+  await row(page, 'time').tap();
+  const days = page.locator('ion-datetime .date-column ion-picker-column-option');
+  await expect(days).toHaveText(['Tue, Oct 13', 'Wed, Oct 14']);
+});
+
+test('on a small phone what a row opens fits side by side, also with large letters', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.evaluate(() => {
+    document.documentElement.style.fontSize = '150%';
+    globalThis.shown.fields.time.label = 'Deauthorization Date:';
+  });
+  await row(page, 'time').tap();
+  for (const name of ['Cancel', 'Done', 'AM', 'PM']) {
+    const button = page.locator('.chooser').getByRole('button', { name, exact: true });
+    await expect(button).toBeInViewport({ ratio: 1 });
+  }
+});
+
+test('pasted dates and times count within their limits', async ({ page }) => {
+  const cases = [
+    ['time', 'Wed, Oct 14, 2026 09:05 AM', 'Wed, Oct 14, 2026 09:05 AM'],
+    ['time', 'Thu, Oct 15, 2026 09:05 AM', 'Wed, Oct 14, 2026 09:05 AM'],
+    ['time', 'tomorrow', 'Wed, Oct 14, 2026 09:05 AM'],
+    ['hired', '02/28/2025', '02/28/2025'],
+    ['days', '10/07/2026 - 10/14/2026', '10/07/2026 - 10/14/2026'],
+    ['days', '10/06/2026 - 10/14/2026', '10/07/2026 - 10/14/2026'],
+    ['rate', '3.5', '3.50'],
+  ] as const;
+  for (const [field, text, shown] of cases) {
+    await paste(page, opener(page, field), text);
+    await expect(row(page, field)).toContainText(shown);
+  }
+});
+
+test('a picked day begins on the clock of the phone or of the zone that is meant', async ({ page }) => {
+  const instants = await page.evaluate(() => {
+    const { hired, time } = globalThis.shown.fields;
+    const picked = [hired.getDate(), hired.getDate('America/Chicago'), time.getDateTime('America/Chicago')];
+    hired.value = time.value = null;
+    return [...picked, hired.getDate(), time.getDateTime('America/Chicago')];
+  });
+  expect(instants).toEqual([
+    Date.parse('2026-10-13T00:00+09:00'),
+    Date.parse('2026-10-13T00:00-05:00'),
+    Date.parse('2026-10-13T16:15-05:00'),
+    null,
+    null,
+  ]);
+});
+
+test('in an hour that comes twice, a time that is corrected stays in the same one', async ({ page }) => {
+  const instants = await page.evaluate(() => {
+    const { time } = globalThis.shown.fields;
+    time.value = Temporal.PlainDateTime.from('2026-11-01T01:45');
+    const before = Date.parse('2026-11-01T01:40-06:00');
+    return [time.getDateTime('America/Chicago'), time.getDateTime('America/Chicago', before)];
+  });
+  expect(instants).toEqual([Date.parse('2026-11-01T01:45-05:00'), Date.parse('2026-11-01T01:45-06:00')]);
+});
+
+test('a choice is told once, and only if it is another one', async ({ page }) => {
+  const choose = async (option: string | null, button: string) => {
+    await row(page, 'status').tap();
+    if (option) await page.getByRole('radio', { name: option, exact: true }).tap();
+    await tapButton(page, button);
+    await expect(page.locator('ion-modal')).toHaveCount(0);
+  };
+  await choose('Sleeper Berth', 'Cancel');
+  await choose(null, 'Done');
+  await choose('Off Duty', 'Done');
+  expect(await changes(page)).toEqual([]);
+  await choose('On Duty Not Driving', 'Done');
+  await expect(row(page, 'status')).toContainText('On Duty Not Driving');
+  await choose('None', 'Done');
+  expect(await changes(page)).toEqual(['status', 'status']);
+  expect(await page.evaluate(() => globalThis.shown.fields.status.value)).toBeNull();
+  await expect(row(page, 'state')).toContainText('Quebec');
+});
+
+test('a rate is chosen in dollars and cents', async ({ page }) => {
+  await row(page, 'rate').tap();
+  await page.getByRole('slider', { name: 'Dollars' }).press('ArrowUp');
+  await expect(page.getByRole('slider', { name: 'Dollars' })).toHaveAttribute('aria-valuetext', '2');
+  await expect(page.getByRole('slider', { name: 'Cents' })).toHaveAttribute('aria-valuetext', '.25');
+  await tapButton(page, 'Done');
+  await expect(row(page, 'rate')).toContainText('2.25');
+});
+
+test('a long list opens where the present choice stands', async ({ page }) => {
+  await row(page, 'state').tap();
+  await expect(page.getByRole('radio', { name: 'Quebec' })).toBeInViewport();
+});
+
+test('who chooses by keyboard goes on where he was', async ({ page }) => {
+  await opener(page, 'status').focus();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog', { name: 'Status' })).toBeVisible();
+  for (const key of ['Tab', 'Tab', 'Tab', 'ArrowDown', 'Shift+Tab', 'Enter']) await page.keyboard.press(key);
+  await expect(row(page, 'status')).toContainText('Sleeper Berth');
+  await expect(opener(page, 'status')).toBeFocused();
+});
+
+test('a masked box takes keys, corrections and pastes through its mask', async ({ page }) => {
+  const phone = box(page, 'phone');
+  await phone.tap();
+  await page.keyboard.type('55x5123');
+  await expect(phone).toHaveValue('(555) 123-____');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Delete');
+  await expect(phone).toHaveValue('(555) 123-____');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await expect(phone).toHaveValue('(555) 12_-____');
+  // As a soft keyboard does it: no key presses, only text.
+  await page.keyboard.insertText('9');
+  await expect(phone).toHaveValue('(555) 129-____');
+  await page.keyboard.press('Control+a');
+  await paste(page, phone, '+1 (505) 555-0199');
+  await expect(phone).toHaveValue('(505) 555-0199');
+  await page.keyboard.press('Control+a');
+  await paste(page, phone, '(707) 555-0199');
+  await expect(phone).toHaveValue('(707) 555-0199');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Backspace');
+  await expect(phone).toHaveValue('(___) ___-____');
+  expect(await page.evaluate(() => globalThis.shown.fields.phone.value)).toBeNull();
+});
+
+test('numbers are read as a driver means them', async ({ page }) => {
+  const read = async (text: string) => {
+    await box(page, 'odometer').fill(text);
+    const { odometer } = { odometer: 'odometer' } as const;
+    return page.evaluate((name) => {
+      const field = globalThis.shown.fields[name];
+      return [field.value, field.problem];
+    }, odometer);
+  };
+  expect(await read('412,538.5')).toEqual([412538.5, null]);
+  expect(await read(' ')).toEqual([null, null]);
+  expect(await read('1,5')).toEqual([null, '"1,5" is not a number.']);
+  expect(await read('12 miles')).toEqual([null, '"12 miles" is not a number.']);
+});
+
+test('a signature is drawn with a finger, while the page stands still', async ({ page }) => {
+  const isEmpty = () => page.evaluate(() => globalThis.shown.signature.isEmpty);
+  const pad = page.getByRole('img', { name: 'Signature' });
+  await pad.scrollIntoViewIfNeeded();
+  expect(await isEmpty()).toBe(true);
+  const { x, y, width, height } = (await pad.boundingBox()) as NonNullable<
+    Awaited<ReturnType<Locator['boundingBox']>>
+  >;
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [{ x: x + width * part, y: y + height * part }],
+    });
+  await touch('touchStart', 0.2);
+  for (const part of [0.3, 0.5, 0.7]) await touch('touchMove', part);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  expect(await isEmpty()).toBe(false);
+  const size = await page.evaluate(async () => {
+    const image = new Image();
+    image.src = globalThis.shown.signature.image;
+    await image.decode();
+    return [image.src.slice(0, 15), image.width];
+  });
+  expect(size).toEqual(['data:image/png;', Math.floor(width)]);
+  expect(
+    await page.locator('ion-content').evaluate((content: HTMLIonContentElement) => content.scrollY),
+  ).toBe(false);
+  await page.evaluate(() => globalThis.shown.owner.end());
+  expect(
+    await page.locator('ion-content').evaluate((content: HTMLIonContentElement) => content.scrollY),
+  ).toBe(true);
+});
+
+test('a row is swiped open, and its button acts', async ({ page }) => {
+  const load = row(page, 'load');
+  await load.scrollIntoViewIfNeeded();
+  const { x, y, width } = (await load.boundingBox()) as NonNullable<
+    Awaited<ReturnType<Locator['boundingBox']>>
+  >;
+  await page.mouse.move(x + width - 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 22, { steps: 10 });
+  await page.mouse.up();
+  await row(page, 'delete').click();
+  expect(await changes(page)).toEqual(['deleted']);
+});
