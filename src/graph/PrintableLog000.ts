@@ -2,7 +2,7 @@ import { cycleLabel, type HOSSummary } from '../hos/HOSSummary.ts';
 import type { Carrier } from '../records/assets.ts';
 import type { DriverLog } from '../records/DriverLog.ts';
 import { DutyStatus, statusTitle } from '../records/DutyStatus.ts';
-import { placeText, shownNumber } from '../records/texts.ts';
+import { distanceLabel, placeText, shownNumber } from '../records/texts.ts';
 import { durationText } from '../time/durations.ts';
 import { formatInZone } from '../time/formats.ts';
 import { minuteMs } from '../time/zones.ts';
@@ -23,8 +23,6 @@ const columns = [
   ['Location', 270],
   ['Comments', 400],
 ] as const;
-
-const distanceLabel = (units: string | null) => (units === 'MILE' ? 'Mi:' : 'Km:');
 
 /** A driver's daily log as one page, for the phone's gallery and for paper. */
 export class PrintableLog000 {

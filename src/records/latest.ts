@@ -23,6 +23,12 @@ interface Timed {
 /** Sorts events, their list items and notifications. */
 export const latestFirst = (a: Timed, b: Timed) => (b.time ?? 0) - (a.time ?? 0);
 
+/** Whether something was recorded in a range of time, both ends included. */
+export const isWithin =
+  (start: number, end: number) =>
+  ({ time }: Timed) =>
+    time !== null && start <= time && time <= end;
+
 /** As the log lists its events. Of two at one instant the same comes first on each phone, whatever was edited since. */
 export const latestEventFirst = (a: Timed & Versioned, b: Timed & Versioned) =>
   latestFirst(a, b) || ((a.uuid ?? '') < (b.uuid ?? '') ? -1 : Number(a.uuid !== b.uuid));

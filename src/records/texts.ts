@@ -28,5 +28,8 @@ export const placeText = ({ city, state }: { city: string | null; state: string 
 export const shownNumber = (value: number | null): string =>
   value === null ? '' : String(Math.round(value * 100) / 100);
 
+/** "Mi:" or "Km:", as the labels of distances end on logs. */
+export const distanceLabel = (units: string | null) => (units === 'MILE' ? 'Mi:' : 'Km:');
+
 /** An amount with two decimals: "12.50", ".75". */
 export const twoDecimals = (amount: number) => amount.toFixed(2).replace(/^(-?)0\./, '$1.');

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changes, storedSettings } from '../hos/testing/logDays.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
-import { FuelLogEvent, type LogEvent } from '../records/index.ts';
+import { FuelLogEvent, isWithin, type LogEvent } from '../records/index.ts';
 import { dayMs, endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
 import { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 
@@ -13,12 +13,11 @@ function manager(stored: Record<string, string> = {}, records: LogEvent[] = []) 
   return new HoursOfServiceManager({
     clock: new FakeClock(day + 5 * dayMs),
     settings: { ...storedSettings(stored), isMetricUnits: () => false },
-    dates: { dayEndDaysAhead: () => day + 7 * dayMs, getTerminalTimeZone: () => zone },
+    dates: { getTerminalTimeZone: () => zone },
     cache: {
       minDays: 15,
-      allLogEventsUntil: () => [...records, ...log],
-      dutyStatusEventsBetween: (start, end) =>
-        log.filter(({ time }) => time !== null && time >= start && time <= end).reverse(),
+      nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
+      dutyStatusEventsBetween: (start, end) => log.filter(isWithin(start, end)).reverse(),
     },
   });
 }

@@ -6,7 +6,12 @@ import { recordViolations, speedViolations } from '../hos/recordChecks.ts';
 import { chosenRuleSet } from '../hos/ruleSets.ts';
 import { validate } from '../hos/validate.ts';
 import type { Clock } from '../platform/clock.ts';
-import type { DefaultViolationMessage, DutyStatus, DutyStatusLogEvent } from '../records/index.ts';
+import {
+  type DefaultViolationMessage,
+  type DutyStatus,
+  type DutyStatusLogEvent,
+  isWithin,
+} from '../records/index.ts';
 import { dayStartAfter, endOfDayInZone, startOfDayInZone, type ZoneId } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { DriverSettingManager } from './DriverSettingManager.ts';
@@ -16,8 +21,8 @@ import type { LogCache } from './LogCache.ts';
 interface JudgingSurroundings {
   readonly clock: Clock;
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'isMetricUnits'>;
-  readonly dates: Pick<DateManager, 'dayEndDaysAhead' | 'getTerminalTimeZone'>;
-  readonly cache: Pick<LogCache, 'allLogEventsUntil' | 'dutyStatusEventsBetween' | 'minDays'>;
+  readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
+  readonly cache: Pick<LogCache, 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'>;
 }
 
 /**
@@ -43,7 +48,7 @@ export class HoursOfServiceManager {
     events: readonly DutyStatusLogEvent[],
     statusAtDayStart: DutyStatus | null,
   ): HOSValidationResult | null {
-    const { cache, clock, dates, settings } = this.#with;
+    const { cache, clock, settings } = this.#with;
     try {
       const rules = this.activeValidator();
       if (!rules) throw new Error('The settings name no known rules');
@@ -53,9 +58,7 @@ export class HoursOfServiceManager {
       result.add(speedViolations(events, isMetric ? 121 : 75, isMetric));
 
       const [start, end] = [startOfDayInZone(day, zone), endOfDayInZone(day, zone)];
-      const records = cache
-        .allLogEventsUntil(dates.dayEndDaysAhead(1))
-        .filter(({ time }) => time !== null && time >= start && time <= end);
+      const records = cache.nonDutyEventsInRange(start, end);
       result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end)));
       return result;
     } catch (error) {
@@ -81,8 +84,7 @@ export class HoursOfServiceManager {
   /** The events of the terminal's day that holds the instant, wherever they were made. */
   eventsOfDay<E extends DutyStatusLogEvent>(instant: number, events: readonly E[]): E[] {
     const zone = this.#with.dates.getTerminalTimeZone();
-    const [start, end] = [startOfDayInZone(instant, zone), endOfDayInZone(instant, zone)];
-    return events.filter(({ time }) => time !== null && time >= start && time <= end);
+    return events.filter(isWithin(startOfDayInZone(instant, zone), endOfDayInZone(instant, zone)));
   }
 
   /**

@@ -13,6 +13,7 @@ import {
   type DutyStatus,
   DutyStatusLogEvent,
   isPowerUnit,
+  isWithin,
   LogEvent,
   Notification,
   StateLineLogEvent,
@@ -32,12 +33,6 @@ import {
 } from '../time/zones.ts';
 import { oldestUnsent } from './agingRecords.ts';
 import { EntityCache } from './EntityCache.ts';
-
-/** Both ends count. */
-const isWithin =
-  (start: number, end: number) =>
-  ({ time }: { time: number | null }) =>
-    time !== null && start <= time && time <= end;
 
 const isSameMinute = (a: number | null, b: number | null) =>
   a !== null && b !== null && Math.trunc(a / minuteMs) === Math.trunc(b / minuteMs);
@@ -268,6 +263,11 @@ export class LogCache extends EntityCache {
 
   driverTerminalOfCarrier(carrierUuid: string | null): DriverTerminal | null {
     return this.list(DriverTerminal).find((link) => isSame(link.carrierUuid, carrierUuid)) ?? null;
+  }
+
+  /** The driver's work for carriers that falls, in part at least, into the range. */
+  driverTerminalsInRange(start: number, end: number): DriverTerminal[] {
+    return this.list(DriverTerminal).filter((link) => link.isInForce(start, end));
   }
 
   /** The carriers and terminals for which the driver works today. */

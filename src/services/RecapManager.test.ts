@@ -7,6 +7,7 @@ import {
   DriverVehicle,
   DutyStatusLogEvent,
   FuelLogEvent,
+  isWithin,
   LogEvent,
 } from '../records/index.ts';
 import { dayStartAfter, endOfDayInZone, hourMs, minuteMs } from '../time/zones.ts';
@@ -42,9 +43,8 @@ function phone(now: string, history: string, start = midnight) {
   const cache = {
     minDays: 15,
     latestDutyStatus: () => newestFirst[0] ?? null,
-    dutyStatusEventsBetween: (from: number, to: number) =>
-      newestFirst.filter(({ time }) => time !== null && from <= time && time <= to),
-    allLogEventsUntil: () => records,
+    dutyStatusEventsBetween: (from: number, to: number) => newestFirst.filter(isWithin(from, to)),
+    nonDutyEventsInRange: (from: number, to: number) => records.filter(isWithin(from, to)),
   };
   const hos = new HoursOfServiceManager({
     clock,

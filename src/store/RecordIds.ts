@@ -3,7 +3,7 @@ import { type RecordClass, typesSharingIds } from '../records/index.ts';
 import { entryKey } from './entries.ts';
 
 /**
- * The ids of new records, for both stores: a record that was deleted here but not yet on the server keeps its id in the
+ * The ids of new records, for all stores: a record that was deleted here but not yet on the server keeps its id in the
  * store of expected states, and a new one must not take its place.
  */
 export class RecordIds {

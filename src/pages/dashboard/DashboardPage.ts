@@ -27,6 +27,7 @@ import { Owner } from '../../ui/owner.ts';
 import { Page } from '../../ui/Page.ts';
 import { openRecord } from '../../ui/records/recordForms.ts';
 import { askForCarrier } from '../../ui/records/recordSheets.ts';
+import { showFooter } from '../../ui/shell/PageShell.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { DashboardNotifications } from './DashboardNotifications.ts';
 import { timelineRow } from './DashboardTimeline.ts';
@@ -152,9 +153,7 @@ export class DashboardPage extends Page {
     const refreshSoon = visit.debounce(refreshDelay, () => this.#refreshTimeline());
     visit.listen(window, 'resize', refreshSoon);
 
-    const footer = document.getElementById('footer-2');
-    footer?.replaceChildren(this.#cards.element);
-    footer?.classList.remove('removed');
+    visit.own(showFooter('footer-2', this.#cards.element));
     this.#cards.slide(visit);
 
     this.#showClock();
@@ -165,7 +164,6 @@ export class DashboardPage extends Page {
   }
 
   override leaving(): void {
-    document.getElementById('footer-2')?.classList.add('removed');
     this.#visit?.end();
     this.#visit = null;
   }

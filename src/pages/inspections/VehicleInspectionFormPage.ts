@@ -1,6 +1,5 @@
 import '../../ui/records/logRows.css';
-import { IdGenerator } from '../../records/IdGenerator.ts';
-import { type DriverVehicle, VehicleInspectionLogEvent } from '../../records/index.ts';
+import { type DriverVehicle, IdGenerator, VehicleInspectionLogEvent } from '../../records/index.ts';
 import type { SelectedLogEvents } from '../../services/selections.ts';
 import { endOfDayInZone, minuteMs, startOfDayInZone, truncateToMinute } from '../../time/zones.ts';
 import { onTap, plain, show, Template } from '../../ui/binder.ts';

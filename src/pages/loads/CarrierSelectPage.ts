@@ -18,10 +18,9 @@ export class CarrierSelectPage extends ListPage {
 
   protected refresh(): void {
     const { cache, dates } = this.app;
-    const [start, end] = [dates.selectedDayStart(), dates.selectedDayEnd()];
     // A load may still have to be entered on the day on which the driver was let go.
-    const isOfDay = (assignment: DriverTerminal) => assignment.isInForce(start - 1, end);
-    this.view.carrierList.items = cache.list(DriverTerminal).filter(isOfDay);
+    const start = dates.selectedDayStart() - 1;
+    this.view.carrierList.items = cache.driverTerminalsInRange(start, dates.selectedDayEnd());
   }
 
   #row(assignment: DriverTerminal): Widgets {

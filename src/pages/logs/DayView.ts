@@ -3,7 +3,7 @@ import type { LogGraph } from '../../graph/LogGraph.ts';
 import { DriverLog } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
-import { type JudgedDay, judgeSelectedDay, loggedTypes } from './judgedDay.ts';
+import { judgeSelectedDay, loggedTypes, type SelectedDay } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
 export abstract class DayView extends ListPage {
@@ -17,7 +17,7 @@ export abstract class DayView extends ListPage {
   protected log = new DriverLog();
 
   /** Shows the rest of the day. */
-  protected abstract showDay(judged: JudgedDay): void;
+  protected abstract showDay(judged: SelectedDay): void;
 
   override shown(): void {
     super.shown();

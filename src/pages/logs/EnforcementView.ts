@@ -5,8 +5,8 @@ import {
   Carrier,
   commentsWithRecords,
   type DriverLog,
-  DriverTerminal,
   type DutyStatus,
+  distanceLabel,
   type LogEventItem,
   placeText,
   shortStatus,
@@ -22,12 +22,11 @@ import './logDay.css';
 import './EnforcementView.css';
 import { DayView } from './DayView.ts';
 import html from './EnforcementView.html?raw';
-import type { JudgedDay } from './judgedDay.ts';
+import type { SelectedDay } from './selectedDay.ts';
 
 const template = new Template('EnforcementView', html);
 
 const caption = (status: DutyStatus) => (status === 'SleeperBerth' ? 'SL:' : `${shortStatus(status)}:`);
-const unitText = (unit: string | null) => (unit === 'MILE' ? 'Mi:' : 'Km:');
 
 /** The log of a day as an officer reads it on the driver's phone, with nothing that could be changed. */
 export class EnforcementView extends DayView {
@@ -63,7 +62,7 @@ export class EnforcementView extends DayView {
     this.app.events.fire('EnforcementViewEnabled', { enabled: false });
   }
 
-  protected showDay({ periods }: JudgedDay): void {
+  protected showDay({ periods }: SelectedDay): void {
     this.#showHeader(this.log);
     this.#showCarriers(this.log);
     this.view.dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));
@@ -75,9 +74,9 @@ export class EnforcementView extends DayView {
     view.codriverName.textContent = log.codriverName;
     view.truckNumbers.textContent = log.tractorNumbers;
     view.trailerNumbers.textContent = log.trailerNumbers;
-    view.driverDistanceLabel.textContent = `Driver ${unitText(log.driverDistanceUnits)}`;
+    view.driverDistanceLabel.textContent = `Driver ${distanceLabel(log.driverDistanceUnits)}`;
     view.driverDistance.textContent = shownNumber(log.driverDistance);
-    view.vehicleDistanceLabel.textContent = `Vehicle ${unitText(log.vehicleDistanceUnits)}`;
+    view.vehicleDistanceLabel.textContent = `Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`;
     view.vehicleDistance.textContent = shownNumber(log.vehicleDistance);
     view.shippingDocument.textContent = log.manifestNumbers;
     view.shippingProduct.textContent = log.shipperAndProducts;
@@ -89,8 +88,7 @@ export class EnforcementView extends DayView {
   /** The carriers of the day with their main offices, and the cycle that the driver works by. */
   #showCarriers(log: DriverLog): void {
     const { cache, dates } = this.app;
-    const day = [dates.selectedDayStart(), dates.selectedDayEnd()] as const;
-    const links = cache.list(DriverTerminal).filter((link) => link.isInForce(...day));
+    const links = cache.driverTerminalsInRange(dates.selectedDayStart(), dates.selectedDayEnd());
     const carriers = links.map((link) => cache.findByUuid(Carrier, link.carrierUuid));
     const names = carriers.map((carrier) => `${carrier?.name ?? 'Missing carrier\n'}\n`);
     const offices = links.map(({ terminalUuid }, index) => {

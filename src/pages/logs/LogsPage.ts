@@ -15,7 +15,7 @@ import { iconNamed } from '../../ui/icons.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { DayView } from './DayView.ts';
 import { dutyStatusRow } from './dutyStatusRow.ts';
-import type { JudgedDay } from './judgedDay.ts';
+import type { SelectedDay } from './selectedDay.ts';
 import './logDay.css';
 import './LogsPage.css';
 import html from './LogsPage.html?raw';
@@ -46,7 +46,7 @@ export class LogsPage extends DayView {
       dutyStatusRow(this.app, period, this.log.timezone, owner),
     ),
   });
-  #judged: JudgedDay | null = null;
+  #judged: SelectedDay | null = null;
 
   constructor(app: AppServices) {
     super(app);
@@ -64,7 +64,7 @@ export class LogsPage extends DayView {
     super.shown();
   }
 
-  protected showDay(judged: JudgedDay): void {
+  protected showDay(judged: SelectedDay): void {
     const { periods, records, summary, violations } = judged;
     const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
     this.app.selected.put('DriverLog', this.log);

@@ -2,8 +2,8 @@ import type { LogEvent } from '../../records/index.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
-import { loggedTypes, recordsOfSelectedDay } from './judgedDay.ts';
 import { recordListTemplate } from './recordList.ts';
+import { loggedTypes, recordsOfSelectedDay } from './selectedDay.ts';
 
 /** Everything recorded on the selected day, changes of duty status included. */
 export class ShowAllLogEvents extends ListPage {

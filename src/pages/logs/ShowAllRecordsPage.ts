@@ -4,8 +4,8 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
-import { loggedTypes } from './judgedDay.ts';
 import { recordListTemplate } from './recordList.ts';
+import { loggedTypes } from './selectedDay.ts';
 
 /** All that the driver has recorded on the days that the phone keeps, but for the changes of duty status. */
 export class ShowAllRecordsPage extends ListPage {

@@ -1,4 +1,4 @@
-import { DriverTerminal } from '../../records/index.ts';
+import type { DriverTerminal } from '../../records/index.ts';
 import { endOfDate, startOfDate } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 
@@ -7,8 +7,7 @@ export function terminalsOfRange({ cache, dates, sendLogParameters }: AppService
   const { startDate, endDate } = sendLogParameters;
   if (startDate === null || endDate === null) return [];
   const zone = dates.getTerminalTimeZone();
-  const [from, to] = [startOfDate(startDate, zone), endOfDate(endDate, zone)];
-  return cache.list(DriverTerminal).filter((link) => link.isInForce(from, to));
+  return cache.driverTerminalsInRange(startOfDate(startDate, zone), endOfDate(endDate, zone));
 }
 
 /** Prepares the selected day and the week before it to be sent, and lets the driver of several carriers choose one. */

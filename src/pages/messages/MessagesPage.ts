@@ -6,7 +6,7 @@ import { onTap, Template, tag, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { askServer, noWait } from '../../ui/forms/askServer.ts';
 import { Page } from '../../ui/Page.ts';
-import { scrollBottom } from '../../ui/shell/PageShell.ts';
+import { scrollBottom, showFooter } from '../../ui/shell/PageShell.ts';
 import { alert } from '../../ui/shell/popups.ts';
 import './MessagesPage.css';
 import html from './MessagesPage.html?raw';
@@ -55,9 +55,7 @@ export class MessagesPage extends Page {
 
   override shown(): void {
     const { messages, tasks } = this.app;
-    const footer = document.getElementById('footer');
-    footer?.replaceChildren(this.#reply.element);
-    footer?.classList.remove('removed');
+    this.owner.own(showFooter('footer', this.#reply.element));
     // The keyboard must not cover the message that is being answered.
     this.owner.listen(window, 'resize', () => {
       if (this.#reply.element.contains(document.activeElement)) scrollBottom();
@@ -68,12 +66,6 @@ export class MessagesPage extends Page {
     this.owner.own(() => tasks.removeTask(ageing));
     messages.fetchMessages();
     this.#load();
-  }
-
-  override leaving(): void {
-    const footer = document.getElementById('footer');
-    footer?.classList.add('removed');
-    footer?.replaceChildren();
   }
 
   #showPosts(): void {

@@ -1,4 +1,4 @@
-import type { DriverLog } from '../../records/index.ts';
+import { type DriverLog, distanceLabel } from '../../records/index.ts';
 import { Template } from '../../ui/binder.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formMessages } from '../../ui/forms/FormPage.ts';
@@ -37,8 +37,8 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
     const unit = app.settings.distanceUnit();
     log.driverDistanceUnits ??= unit;
     log.vehicleDistanceUnits ??= unit;
-    view.driverDistance.label = log.driverDistanceUnits === 'MILE' ? 'Driver Mi:' : 'Driver Km:';
-    view.vehicleDistance.label = log.vehicleDistanceUnits === 'MILE' ? 'Vehicle Mi:' : 'Vehicle Km:';
+    view.driverDistance.label = `Driver ${distanceLabel(log.driverDistanceUnits)}`;
+    view.vehicleDistance.label = `Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`;
 
     form
       .attach({

@@ -1,5 +1,5 @@
 import { inTimeOrder } from '../../hos/duty.ts';
-import { Carrier, type DriverLog, DriverLogPost, DriverTerminal, Terminal } from '../../records/index.ts';
+import { Carrier, type DriverLog, DriverLogPost, Terminal } from '../../records/index.ts';
 import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import type { DayRange } from '../../ui/fields/datePickers.ts';
@@ -13,10 +13,6 @@ export function dayOfLog({ hos }: Pick<Services, 'hos'>, { time, timezone: zone 
   return { start, end: endOfDayInZone(start, zone), zone, ...hos.historyOf(start, zone) };
 }
 
-/** The driver's work for carriers between two instants. */
-export const workBetween = ({ cache }: Pick<Services, 'cache'>, start: number, end: number) =>
-  cache.list(DriverTerminal).filter((link) => link.isInForce(start, end));
-
 /** What the server needs to make the sheets of some days: one post for each. */
 export function logPosts(app: Services, range: DayRange): DriverLogPost[] {
   const { cache, sendLogParameters } = app;
@@ -24,7 +20,7 @@ export function logPosts(app: Services, range: DayRange): DriverLogPost[] {
   return datesOf(range).map((date) => {
     const log = logOn(app, date);
     const { start, end, history, statusAtStart } = dayOfLog(app, log);
-    const work = (chosen ? [chosen] : workBetween(app, start, end)).flatMap((link) => {
+    const work = (chosen ? [chosen] : cache.driverTerminalsInRange(start, end)).flatMap((link) => {
       const carrier = cache.findByUuid(Carrier, link.carrierUuid);
       const terminal = cache.findByUuid(Terminal, link.terminalUuid);
       return carrier && terminal ? [{ carrier, terminal, id: link.driverCarrierId }] : [];

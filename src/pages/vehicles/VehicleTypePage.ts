@@ -1,5 +1,6 @@
 import { typeObstacle, Vehicle, type VehicleType } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
+import { show } from '../../ui/binder.ts';
 import { explainObstacle } from './explainObstacle.ts';
 import { VehicleTypeChoice } from './VehicleTypeChoice.ts';
 
@@ -11,7 +12,7 @@ export class VehicleTypePage extends VehicleTypeChoice {
 
   constructor(app: AppServices) {
     super(app);
-    this.view.trailersLink.classList.add('removed');
+    show(this.view.trailersLink, false);
   }
 
   protected override onDone(): void {

@@ -3,7 +3,7 @@ import type { HOSSummary } from '../../hos/HOSSummary.ts';
 import type { AppEventDetails } from '../../services/events.ts';
 import { formatInZone } from '../../time/formats.ts';
 import type { AppServices } from '../AppServices.ts';
-import { plain, Template } from '../binder.ts';
+import { plain, show, Template } from '../binder.ts';
 import { Owner } from '../owner.ts';
 import { closeMenus } from '../shell/PageShell.ts';
 import { Badge } from './Badge.ts';
@@ -75,7 +75,7 @@ export class LogsNavigationPanel {
       const pattern = daysAgo === 0 ? '[TODAY] MM/DD' : 'ddd MM/DD';
       row.label.textContent = formatInZone(pattern, start, zone).toUpperCase();
       row.hours.textContent = hoursText(hours);
-      row.element.classList.toggle('removed', daysAgo >= summary.cycleDays);
+      show(row.element, daysAgo < summary.cycleDays);
       clock.after(judgingPause * (daysAgo + 1), () =>
         row.violations.show(hos.violationsOfDay(start, end).length),
       );

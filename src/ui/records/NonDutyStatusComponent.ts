@@ -1,6 +1,6 @@
 import { type DutyStatus, type LogEvent, latestFirst, statusTitle } from '../../records/index.ts';
 import type { AppServices } from '../AppServices.ts';
-import { plain, Template, tag, type Widget } from '../binder.ts';
+import { onTap, plain, Template, type Widget } from '../binder.ts';
 import { renderedList } from '../fields/RenderedList.ts';
 import type { Owner } from '../owner.ts';
 import html from './NonDutyStatusComponent.html?raw';
@@ -21,13 +21,12 @@ class NonDutyStatusComponent {
   ) {
     this.#view = template.bind(owner, {
       headerTitle: plain,
-      addEventButton: tag('ion-button'),
+      addEventButton: onTap(() => {
+        if (this.#status !== null) showRecordSheet(app, owner, this.#status, 'History');
+      }),
       nonDutyStatusItems: renderedList((record: LogEvent, rowOwner) => recordRow(app, record, rowOwner)),
     });
     element.replaceChildren(this.#view.element);
-    this.#view.addEventButton.addEventListener('click', () => {
-      if (this.#status !== null) showRecordSheet(app, owner, this.#status, 'History');
-    });
   }
 
   /** Lists the records anew, and offers to add those that suit the status. */

@@ -7,6 +7,17 @@ const content = () => document.querySelector<HTMLIonContentElement>('#main-conte
 export const scrollTop = () => content()?.scrollToTop(0);
 export const scrollBottom = () => content()?.scrollToBottom(0);
 
+/** Keeps something in view below the page, until the returned function is called. */
+export function showFooter(id: 'footer' | 'footer-2', content: HTMLElement): () => void {
+  const footer = document.getElementById(id);
+  footer?.replaceChildren(content);
+  footer?.classList.remove('removed');
+  return () => {
+    footer?.classList.add('removed');
+    footer?.replaceChildren();
+  };
+}
+
 /** Holds the page still under a finger that draws; it moves again when the returned function is called. */
 export function scrollLock(): () => void {
   const pane = content();

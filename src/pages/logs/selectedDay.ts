@@ -28,7 +28,7 @@ export const loggedTypes = [
 ];
 
 /** The selected day with everything that its log shows. */
-export interface JudgedDay {
+export interface SelectedDay {
   readonly day: LogDay;
   /** Null where the day could not be judged. */
   readonly summary: HOSSummary | null;
@@ -48,7 +48,7 @@ export function recordsOfSelectedDay({ cache, dates }: AppServices): LogEvent[] 
   return [...cache.nonDutyEventsInRange(...day), ...cache.dutyStatusEventsBetween(...day)].sort(latestFirst);
 }
 
-export function judgeSelectedDay(app: AppServices): JudgedDay {
+export function judgeSelectedDay(app: AppServices): SelectedDay {
   const { dates, hos, selectedDutyStatusEvents } = app;
   const zone = dates.getTerminalTimeZone();
   const start = dates.selectedDayStart();

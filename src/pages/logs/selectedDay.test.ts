@@ -6,7 +6,7 @@ import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
 import { SelectedDutyStatusEvents } from '../../services/selections.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { judgeSelectedDay } from './judgedDay.ts';
+import { judgeSelectedDay } from './selectedDay.ts';
 
 test('line, rows and totals agree on which of two changes at one instant is in force', () => {
   const { cache, clock, events } = new TestPhone();
