@@ -15,6 +15,7 @@ import {
 } from '../src/records/index.ts';
 import { errorTypes, RoleImpl, SyncableDataSet, UserImpl } from '../src/wire/index.ts';
 import { demoDrivers, seed } from './seed.ts';
+import { signInNamePrefix } from './testing/accounts.ts';
 import { TestPhone } from './testing/TestPhone.ts';
 import { TestServer } from './testing/TestServer.ts';
 
@@ -97,10 +98,10 @@ describe('signing in', () => {
   test('makes the session that of the new user; the token stays the same', async () => {
     const token = async () => (await phone.call('getUser'))?.properties?.get('account.token');
     const first = await token();
-    await phone.call('login', `${'X'.repeat(22)}@${ben}`, 'secret');
+    await phone.call('login', `${signInNamePrefix}${ben}`, 'secret');
     expect((await phone.call('getUser'))?.name).toBe(ben);
     expect(await token()).not.toBe(first);
-    await phone.call('login', `${'X'.repeat(22)}@${ann}`, 'secret');
+    await phone.call('login', `${signInNamePrefix}${ann}`, 'secret');
     expect(await token()).toBe(first);
     await phone.call('logout');
     expect(await phone.call('getUncachedUser')).toEqual(UserImpl.anonymous());

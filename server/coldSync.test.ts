@@ -7,7 +7,6 @@ import {
   DriverCodriver,
   DriverContact,
   DriverLog,
-  DriverRegistration,
   DriverSetting,
   DriverTerminal,
   DutyStatusLogEvent,
@@ -27,9 +26,11 @@ import {
   SyncRequestOperation,
   type SyncResponse,
 } from '../src/wire/index.ts';
+import type { Sender } from './Arrivals.ts';
 import { registerDriver } from './accounts.ts';
 import { coldSync } from './coldSync.ts';
 import { Rights } from './Rights.ts';
+import { registrationOf } from './testing/accounts.ts';
 import { TestServer } from './testing/TestServer.ts';
 
 const ann = 'ann@example.com';
@@ -39,20 +40,12 @@ const today = 1_750_000_000_000;
 const lastYear = today - 365 * 86_400_000;
 
 let server: TestServer;
+let sender: Sender;
 beforeEach(() => {
+  sender = { openedAt: 0 };
   server = new TestServer();
   server.operator.change((services) => {
-    for (const email of [ann, ben])
-      registerDriver(
-        services,
-        new DriverRegistration({
-          email,
-          firstName: 'A',
-          lastName: 'B',
-          password: 'secret',
-          agreedToTerms: true,
-        }),
-      );
+    for (const email of [ann, ben]) registerDriver(services, registrationOf(email));
     services.records.put(new Driver({ assetId: ann, accountId: 'carrier', uuid: `${ann}@carrier` }));
   });
 });
@@ -80,7 +73,6 @@ function dataSetOf(type: RecordClass, changed: Record<string, unknown> = {}) {
   return new SyncableDataSet({ queryName, resultTypeFqcn: type.type, params });
 }
 
-let sender = { openedAt: 0 };
 function exchange(dataSet: SyncableDataSet, ...operations: Partial<SyncRequestOperation>[]): SyncResponse[] {
   return server.operator.change(({ records }) => {
     const sent = operations.map((operation) => new SyncRequestOperation(operation));
@@ -282,7 +274,7 @@ describe('co-drivers', () => {
   test('hear who really asks them', () => {
     const newState = changed(proposal, { codriverAccountId: 'carl@example.com', codriverFirstName: 'Carl' });
     exchange(dataSetOf(DriverCodriver), { type: 'NEW', newState });
-    const asking = { codriverAccountId: ann, codriverFirstName: 'A', codriverLastName: 'B' };
+    const asking = { codriverAccountId: ann, codriverFirstName: 'Ann', codriverLastName: 'Lee' };
     expect(all(DriverCodriver)).toMatchObject([asking]);
   });
 

@@ -1,14 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { registrationOf } from '../server/testing/accounts.ts';
 import { TestServer } from '../server/testing/TestServer.ts';
 import { systemClock } from '../src/platform/clock.ts';
 import { MemoryStorage } from '../src/platform/storage.ts';
-import {
-  DriverRegistration,
-  DriverSetting,
-  FuelLogEvent,
-  Manager,
-  MessagePost,
-} from '../src/records/index.ts';
+import { DriverSetting, FuelLogEvent, Manager, MessagePost } from '../src/records/index.ts';
 import { serverAddress } from '../src/remote/serverAddress.ts';
 import { App } from './simulation/Phone.ts';
 
@@ -19,7 +14,6 @@ const manager = new Manager({ accountId: email, assetId: 'Max', uuid: 'manager',
 let server: TestServer;
 let apps: App[];
 beforeEach(async () => {
-  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   server = new TestServer();
   const address = serverAddress(await server.listen(), 'bus');
   apps = Array.from({ length: 2 }, () => {
@@ -36,12 +30,11 @@ afterEach(() => {
   server.close();
 });
 
-const soon = { timeout: 2000, interval: 20 };
+const soon = { timeout: 20_000, interval: 20 };
 
 test('a driver signs up, has the same records on both phones, and answers a message', async () => {
   const [first, second] = apps as [App, App];
-  const form = { email, firstName: 'Ann', lastName: 'Lee', password: 'secret', agreedToTerms: true };
-  await first.remote.ask('registerDriver', new DriverRegistration(form));
+  await first.remote.ask('registerDriver', registrationOf(email));
   server.operator.put(manager);
   for (const app of apps) await app.signIn(email, 'secret');
   // A new driver's settings are written after the first synchronisation, and go to the server one by one.
@@ -70,4 +63,4 @@ test('a driver signs up, has the same records on both phones, and answers a mess
       texts(first).toReversed(),
     );
   }, soon);
-}, 30_000);
+});

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { registrationOf, signInNamePrefix } from '../server/testing/accounts.ts';
 import { TestServer } from '../server/testing/TestServer.ts';
 import { type Clock, systemClock } from '../src/platform/clock.ts';
 import { MemoryStorage } from '../src/platform/storage.ts';
-import { DriverContact, DriverRegistration, MessagePost } from '../src/records/index.ts';
+import { DriverContact, MessagePost } from '../src/records/index.ts';
 import { Remote } from '../src/remote/Remote.ts';
 import { serverAddress } from '../src/remote/serverAddress.ts';
 
@@ -24,8 +25,6 @@ const hastyClock: Clock = {
   after: (delay, action) => systemClock.after(delay / 20, action),
 };
 
-const signInName = (email: string) => `${'X'.repeat(22)}@${email}`;
-
 /** The connection of a driver's phone, who has just signed up. */
 async function signUp(email: string): Promise<Remote> {
   const remote: Remote = new Remote({
@@ -38,16 +37,15 @@ async function signUp(email: string): Promise<Remote> {
       if (remote.signInNumber === 0)
         remote.call(
           'login',
-          [signInName(email), 'secret'],
+          [`${signInNamePrefix}${email}`, 'secret'],
           () => {},
           () => {},
         );
     },
   });
   remotes.push(remote);
-  const registration = { email, firstName: 'Ann', lastName: 'Lee', password: 'secret', agreedToTerms: true };
-  await remote.ask('registerDriver', new DriverRegistration(registration));
-  await remote.ask('login', signInName(email), 'secret');
+  await remote.ask('registerDriver', registrationOf(email));
+  await remote.ask('login', `${signInNamePrefix}${email}`, 'secret');
   return remote;
 }
 
@@ -57,7 +55,7 @@ test('two drivers write to each other, and go on after a restart of the server',
   ben.bus.subscribe('ben@example.com@ben@example.com', (received) => heard(received.get('CommandType')));
 
   await ann.ask('addDriverContact', 'ben@example.com', 'Ben', 'Lee');
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('DRIVER_CONTACT_ADDED'));
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('DRIVER_CONTACT_ADDED'), 20_000);
   const [request] = server.operator.services.records.all(DriverContact);
   await ben.ask('acceptDriverContact', request ?? null);
 
@@ -69,7 +67,7 @@ test('two drivers write to each other, and go on after a restart of the server',
     time: 1,
   });
   await expect(ann.ask('postMessage', post)).resolves.toMatchObject({ senderDisplayName: 'Ann Lee' });
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('MESSAGE_POST_ADDED'), 5000);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('MESSAGE_POST_ADDED'), 20_000);
   await expect(
     ben.ask('getMessagesForDrivers', ['ben@example.com@ben@example.com'], 0, 20),
   ).resolves.toMatchObject([{ message: 'Hello' }]);

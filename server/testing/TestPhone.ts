@@ -11,6 +11,7 @@ import {
   type Reply,
   serverBus,
 } from '../../src/wire/index.ts';
+import { signInNamePrefix } from './accounts.ts';
 import type { TestServer } from './TestServer.ts';
 
 const address = `http://localhost${busPath}`;
@@ -36,7 +37,7 @@ export class TestPhone {
 
   static async signIn(server: TestServer, email: string, password: string): Promise<TestPhone> {
     const phone = await TestPhone.connect(server);
-    await phone.call('login', `${'X'.repeat(22)}@${email}`, password);
+    await phone.call('login', `${signInNamePrefix}${email}`, password);
     return phone;
   }
 

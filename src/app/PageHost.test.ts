@@ -63,7 +63,6 @@ beforeEach(() => {
   life = [];
   next = {};
   signedIn = true;
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 test('a page is made before the old one is left, and shown below its own header', async () => {

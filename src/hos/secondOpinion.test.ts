@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Random } from '../platform/testing/Random.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { minuteMs } from '../time/zones.ts';
 import { messagesInRange } from './messages.ts';
@@ -7,23 +8,10 @@ import { storedSettings } from './testing/logDays.ts';
 import { type Life, type Rules, type Status, slowJudge } from './testing/slowJudge.ts';
 import { validate } from './validate.ts';
 
-/** The same numbers on every run, so that a difference can be found again by its seed. */
-function randomFrom(seed: number) {
-  let state = seed * 2_654_435_761;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4_294_967_296;
-  };
-}
-
 const zones = ['America/Chicago', 'America/St_Johns', 'America/Anchorage', 'Pacific/Honolulu', 'Asia/Tokyo'];
 /** Ordinary days and those on which North America changes its clocks. */
 const dates = ['2015-06-17', '2015-03-08', '2015-03-12', '2015-11-01', '2015-11-05', '2016-01-02'];
 const statuses: Status[] = ['OffDuty', 'SleeperBerth', 'Driving', 'OnDutyNotDriving'];
-
-const pick = <T>(random: () => number, from: readonly T[]) => from[Math.floor(random() * from.length)] as T;
 
 /** Faults live at the limits: lengths in hours at which some rule begins or ends to hold, give or take a minute. */
 const lengths: Record<Status, number[]> = {
@@ -85,45 +73,41 @@ interface Case {
   now: number;
 }
 
-function someCase(country: Rules['country'], random: () => number): Case {
-  const zone = pick(random, zones);
-  const date = Temporal.PlainDate.from(pick(random, dates));
+function someCase(country: Rules['country'], random: Random): Case {
+  const zone = random.of(zones);
+  const date = Temporal.PlainDate.from(random.of(dates));
   const minuteOf = (daysLater: number) =>
     date.add({ days: daysLater }).toZonedDateTime(zone).epochMilliseconds / minuteMs;
   const [day, nextDay] = [minuteOf(0), minuteOf(1)];
   const daysBefore = Array.from({ length: 15 }, (_, index) => minuteOf(-index - 1));
 
-  const kind = pick(random, ['today', 'today', 'today', 'past', 'past', 'tomorrow'] as const);
+  const kind = random.of(['today', 'today', 'today', 'past', 'past', 'tomorrow'] as const);
   const isToday = kind === 'today';
   const now = {
-    today: day + Math.floor(random() * (nextDay - day)),
-    past: nextDay + Math.floor(random() * 9999),
-    tomorrow: day - 1 - Math.floor(random() * 1300),
+    today: day + Math.floor(random.next() * (nextDay - day)),
+    past: nextDay + Math.floor(random.next() * 9999),
+    tomorrow: day - 1 - Math.floor(random.next() * 1300),
   }[kind];
-  const knownDays = pick(random, [0, 1, 2, 5, 9, 15, 15, 15]);
-  let minute = Math.min(minuteOf(-knownDays) + Math.floor(random() * 900), now, nextDay - 1);
+  const knownDays = random.of([0, 1, 2, 5, 9, 15, 15, 15]);
+  let minute = Math.min(minuteOf(-knownDays) + Math.floor(random.next() * 900), now, nextDay - 1);
   const events: DutyStatusLogEvent[] = [];
   const marks = new Map<number, boolean>();
-  let status = pick(random, statuses);
+  let status = random.of(statuses);
   // Some drivers enter a change before it happens.
-  const lastEntry = kind !== 'past' && random() < 0.8 ? now : nextDay - 1;
+  const lastEntry = kind !== 'past' && random.next() < 0.8 ? now : nextDay - 1;
   while (minute <= lastEntry) {
-    const mark = pick(random, [null, null, null, null, true, false]);
+    const mark = random.of([null, null, null, null, true, false]);
     events.push(
       new DutyStatusLogEvent({ time: minute * minuteMs, timezone: zone, status, resetBreak: mark }),
     );
     if (mark !== null) marks.set(minute, mark);
-    minute += Math.max(
-      1,
-      Math.round(pick(random, lengths[status]) * 60) + pick(random, [0, 0, 0, 1, -1, 15]),
-    );
-    status = pick(
-      random,
-      random() < 0.6 && status === 'OffDuty' ? (['Driving', 'OnDutyNotDriving'] as const) : statuses,
+    minute += Math.max(1, Math.round(random.of(lengths[status]) * 60) + random.of([0, 0, 0, 1, -1, 15]));
+    status = random.of(
+      random.next() < 0.6 && status === 'OffDuty' ? (['Driving', 'OnDutyNotDriving'] as const) : statuses,
     );
   }
 
-  const statusAtDayStart = pick(random, statuses);
+  const statusAtDayStart = random.of(statuses);
   const first = Math.min(day, (events[0]?.time ?? day * minuteMs) / minuteMs);
   const lived: Status[] = [];
   for (let at = first, index = -1; at < nextDay; at++) {
@@ -133,12 +117,12 @@ function someCase(country: Rules['country'], random: () => number): Case {
   const lastEvent = (events.at(-1)?.time ?? 0) / minuteMs;
 
   const { cycleSetting, cycles, optionSetting, options } = countries[country];
-  const [cycle, cycleRestartHours] = pick(random, cycles);
+  const [cycle, cycleRestartHours] = random.of(cycles);
   const [cycleHours, cycleDays] = cycle.split(/\D+/).map(Number) as [number, number];
-  const [option, special] = pick(random, options);
-  const realTime = random() < 0.7;
+  const [option, special] = random.of(options);
+  const realTime = random.next() < 0.7;
 
-  const isLaterKnown = kind === 'past' && random() < 0.3;
+  const isLaterKnown = kind === 'past' && random.next() < 0.3;
   const later = new DutyStatusLogEvent({ time: nextDay * minuteMs, timezone: zone, status });
   return {
     zone,
@@ -196,7 +180,7 @@ test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
     for (let seed = 1; seed <= 1000; seed++) {
       const { life, rules, settings, events, zone, statusAtDayStart, now } = someCase(
         country,
-        randomFrom(seed),
+        new Random(seed),
       );
       const { day, nextDay } = life;
       const ruleSet = chosenRuleSet(storedSettings(settings));

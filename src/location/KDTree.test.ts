@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Random } from '../platform/testing/Random.ts';
 import { type Coordinates, distanceMeters } from './distance.ts';
 import { KDTree } from './KDTree.ts';
 
@@ -13,11 +14,7 @@ function build(places: Coordinates[]): KDTree {
 }
 
 test('the nearest place is the one that a search through all of them finds', () => {
-  let seed = 1;
-  const random = () => {
-    seed = (seed * 48271) % 2147483647;
-    return seed / 2147483647;
-  };
+  const random = new Random(1).next;
   const anywhere = () => at(14 + random() * 60, -170 + random() * 120);
   const places = Array.from({ length: 3000 }, anywhere);
   const tree = build(places);

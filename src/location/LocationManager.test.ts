@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { PositionError, type PositionRequest } from '../platform/geolocation.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { Address, DriverSetting, DutyStatusLogEvent, LocalUser } from '../records/index.ts';
@@ -94,10 +94,6 @@ const street = (latitude: number, longitude: number): MapsPlace => ({
   ],
 });
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.spyOn(console, 'info').mockImplementation(() => {});
-});
 afterEach(() => {
   vi.unstubAllGlobals();
   vi.restoreAllMocks();

@@ -8,7 +8,6 @@ const open = vi.fn();
 const plugin = vi.fn<NavigatorPlugin['navigate']>();
 beforeEach(() => {
   vi.stubGlobal('window', { open });
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
   vi.unstubAllGlobals();

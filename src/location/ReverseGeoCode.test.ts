@@ -53,7 +53,6 @@ test.each([
   ['a list with a damaged line', place('Salina', '38.84', '-97.61') + place('Abilene', '38.9', 'west')],
   ['an empty answer', ''],
 ])('%s names no place', async (_, list) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const geocoder = await load(list);
   expect(geocoder.lookup({ latitude: 38.84, longitude: -97.61 }, 'MILE')).toBeNull();
 });

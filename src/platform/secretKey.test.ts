@@ -1,8 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { secretKey } from './secretKey.ts';
 
 test('a key that the phone cannot read any more is replaced for good', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   let kept: Uint8Array | null = null;
   const restoredFromBackup = {
     async read() {

@@ -85,7 +85,6 @@ test('a change that the journal missed is not undone by what it holds of before'
   const storage = await JournaledStorage.open(files, journal, clock);
   storage.setItem('trip', 'half way');
   await settled();
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   vi.spyOn(journal, 'append').mockRejectedValueOnce(new Error('Connection lost'));
   storage.setItem('trip', 'closed');
   await settled();

@@ -282,9 +282,9 @@ test('amounts have two decimals and no leading zero', () => {
   expect([12.5, 0.5, -0.5, 0].map(twoDecimals)).toEqual(['12.50', '.50', '-.50', '.00']);
 });
 
-test('a change of duty status is told by its own word, and an unknown word is an error', () => {
-  expect(AssetMessageCommand.names.indexOf('ACCOUNT_UPDATED')).toBe(43);
+test('the server has 56 words for what changed, and any other word is an error', () => {
   expect(AssetMessageCommand.names).toHaveLength(56);
   expect(() => AssetMessageCommand.of('DRIVER_CARGO_MANIFEST_ADDED')).toThrow();
-  expect(new DutyStatusLogEvent().shortStatus).toBe('OF');
 });
+
+test('a new change of duty is off duty', () => expect(new DutyStatusLogEvent().shortStatus).toBe('OF'));

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../platform/storage.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
+import { Random } from '../platform/testing/Random.ts';
 import { Address, MessagePost } from '../records/index.ts';
 import {
   busHeaders,
@@ -123,14 +124,6 @@ async function pass(seconds: number): Promise<void> {
   }
 }
 
-function random(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;
-    return state / 0x80000000;
-  };
-}
-
 const user = new UserImpl({
   name: 'driver',
   roles: new Set(),
@@ -228,7 +221,10 @@ describe('a call', () => {
   });
 
   test('whose reply is something else fails', async () => {
-    answers.postMessage = new Address();
+    server.answer = (called) =>
+      `${called.get('CommandType')}`.startsWith('post')
+        ? { MethodReply: new Address() }
+        : ordinaryAnswer(called);
     await expect(remote.ask('postMessage', new MessagePost())).rejects.toThrow("postMessage can't be read");
   });
 
@@ -284,7 +280,7 @@ describe('the bus', () => {
   test.each(Array.from({ length: 40 }, (_, seed) => seed))(
     'carries everything out once and in order over a bad network, run %i',
     async (seed) => {
-      const next = random(seed + 1);
+      const { next } = new Random(seed);
       const fates: Fate[] = ['arrives', 'arrives', 'request lost', 'reply lost', 'doubled', 'delayed'];
       server.fate = () => fates[Math.floor(next() * fates.length)] as Fate;
       const sent: string[] = [];

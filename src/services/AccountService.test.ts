@@ -10,6 +10,7 @@ let phone: TestPhone;
 let account: AccountService;
 let tasks: TaskManager;
 let online: boolean;
+let hasUnsentImages: boolean;
 /** What the server answers, by the name of the call. */
 let answers: Record<string, () => Promise<unknown>>;
 let password: Promise<string | null>;
@@ -43,7 +44,7 @@ function newAccount(): AccountService {
       return password;
     },
     navigation: { show: async (page) => void happened.push(page) },
-    images: { hasUnsentImages: () => false },
+    images: { hasUnsentImages: () => hasUnsentImages },
     recap: { scheduleRecompute: note('recap') },
     activities: [
       () => events.fire('SyncComplete', { settingsReceived: true }),
@@ -59,7 +60,7 @@ function newAccount(): AccountService {
 
 beforeEach(() => {
   for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  [online, answers, happened, password] = [true, {}, [], Promise.resolve(null)];
+  [online, hasUnsentImages, answers, happened, password] = [true, false, {}, [], Promise.resolve(null)];
   phone = new TestPhone();
   account = newAccount();
   account.setLocalUser(new LocalUser({ accountId: '77', email: 'ann@example.com', password: 'old' }));
@@ -227,9 +228,19 @@ describe('signing out', () => {
     expect(left).toEqual([1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0]);
   });
 
-  test('warns of what the server lacks: records, messages and pictures', () => {
+  const unsent: [name: string, leave: () => void][] = [
+    ['a record', () => phone.cache.add(event(FuelLogEvent))],
+    ['a message', () => phone.daos.MessagePost.persist(new MessagePost({ pending: true }))],
+    [
+      'a picture',
+      () => {
+        hasUnsentImages = true;
+      },
+    ],
+  ];
+  test.each(unsent)('warns of what the server lacks: %s', (_, leave) => {
     expect(account.hasUnsentChanges()).toBe(false);
-    phone.daos.MessagePost.persist(new MessagePost({ pending: true }));
+    leave();
     expect(account.hasUnsentChanges()).toBe(true);
   });
 });

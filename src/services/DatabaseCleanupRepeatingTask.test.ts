@@ -46,7 +46,6 @@ function newTask({ cache, clock, dates, keys, stores }: TestPhone): DatabaseClea
 beforeEach(() => {
   phone = new TestPhone();
   [size, syncing, isFirstSyncPending, toasts, daysShown] = [0, false, false, [], null];
-  for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 });
 
 /** The first instant of the day so many days ago. */
@@ -89,15 +88,13 @@ test('what the server lacks stays, however old: new, changed and deleted records
   expect(daos.Notification.findAll()).toEqual([]);
 });
 
-test('an app that ends during the clean-up has deleted nothing on the server', () => {
+test('an app that ends during the clean-up leaves nothing that the server would hear of', () => {
   for (let changes = 0; changes < 6; changes++) {
     phone = new TestPhone();
     for (let count = 0; count < 3; count++) phone.receive(event(FuelLogEvent, { time: ago(20) }));
     phone.storage.changesLeft = changes;
     newTask(phone).execute();
-    const { daos, stores } = phone.restart();
-    const known = stores.expected.query('findLogEventAll', {});
-    expect(known.every(({ id }) => daos.LogEvent.find(id))).toBe(true);
+    expect(unsentRecords(phone.restart().stores, LogEvent)).toEqual([]);
   }
 });
 

@@ -220,6 +220,12 @@ describe('a log that is stored before its day is over', () => {
     sign('20 18:00');
     expect(shownLog()).toEqual(['B7', 236, 1000, 1241]);
   });
+
+  test('has no odometers when it was signed before any change of duty', () => {
+    sign('20 05:00');
+    change('20 07:00', 'Driving', 1000);
+    expect(shownLog()).toEqual(['', 0, null, null]);
+  });
 });
 
 const toSign: [

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { DriverSetting } from '../records/index.ts';
 import { DriverSettingManager } from './DriverSettingManager.ts';
 import { TestPhone } from './testing/phone.ts';
@@ -9,7 +9,6 @@ let settings: DriverSettingManager;
 beforeEach(() => {
   phone = new TestPhone();
   settings = new DriverSettingManager(phone);
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 const store = (key: string, value: string | null) =>

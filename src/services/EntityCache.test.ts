@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import {
   Address,
   classOf,
@@ -20,7 +20,6 @@ beforeEach(() => {
   phone = new TestPhone();
   phone.cache.loadAll();
   phone.listen('CacheEntityAdded', 'CacheEntityUpdated', 'CacheEntityDeleted', 'SyncRequired');
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 const comments = ({ cache } = phone) => cache.list(LogEvent).map((one) => one.comments);

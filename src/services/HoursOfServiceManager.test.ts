@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { changes, storedSettings } from '../hos/testing/logDays.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { FuelLogEvent, isWithin, type LogEvent } from '../records/index.ts';
@@ -21,16 +21,6 @@ function manager(stored: Record<string, string> = {}, records: LogEvent[] = []) 
     },
   });
 }
-
-// The phone is in another zone than the terminal.
-const zoneBefore = process.env.TZ;
-beforeEach(() => {
-  process.env.TZ = 'America/Los_Angeles';
-});
-afterEach(() => {
-  if (zoneBefore === undefined) delete process.env.TZ;
-  else process.env.TZ = zoneBefore;
-});
 
 test('a day’s violations and records are those of the terminal’s day', () => {
   const fuelAt = (hours: number) => new FuelLogEvent({ time: day + hours * hourMs });

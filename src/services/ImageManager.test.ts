@@ -5,12 +5,12 @@ import { FuelLogEvent, LocalImage, LocalUser, RecordImage } from '../records/ind
 import { EntityDao } from '../store/EntityDao.ts';
 import { openStores } from '../store/EntityStore.ts';
 import { createCipher } from '../store/secrets.ts';
+import { dayMs } from '../time/zones.ts';
 import { AppEvents } from './events.ts';
 import { ImageManager } from './ImageManager.ts';
 import { TaskManager } from './TaskManager.ts';
 
 const photo = 'data:image/jpeg;base64,AAAA';
-const oneDay = 24 * 60 * 60 * 1000;
 
 let clock: FakeClock;
 let events: AppEvents;
@@ -38,7 +38,6 @@ const target = {
 };
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   clock = new FakeClock('2024-05-01T12:00:55Z');
   events = new AppEvents();
   tasks = new TaskManager(clock);
@@ -176,7 +175,7 @@ test('after two weeks the phone drops pictures that the server has, and only tho
   clock.advance(1);
   online = false;
   await take();
-  clock.advance(14 * oneDay);
+  clock.advance(14 * dayMs);
   tasks.start();
   await vi.waitFor(() => expect(rows.findAll()).toHaveLength(1));
   expect(rows.findAll()).not.toContain(sent);

@@ -99,11 +99,9 @@ test('one step back is enough for the form whose opener said so, and for no othe
 });
 
 test('a page that cannot be shown leaves no step behind', async () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   broken = 'ScaleFormPage';
   expect(await pageAfter('DashboardPage', 'LogsPage', 'ScaleFormPage')).toBe('LogsPage');
   expect(await pageAfter('back')).toBe('DashboardPage');
-  log.mockRestore();
 });
 
 test('without a user every way back leads to the sign-in page', async () => {

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { changes } from '../hos/testing/logDays.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import {
@@ -200,12 +200,10 @@ describe('a driver at the wheel', () => {
   });
 
   test('keeps the reminders while the day can’t be judged', () => {
-    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
     const app = phone('2015-06-01T12:59:59Z', history);
     app.recompute();
     app.settings['government.regulations'] = 'Atlantis 1999';
     expect(app.recompute()).toHaveLength(4);
     expect(app.recaps).toHaveLength(1);
-    log.mockRestore();
   });
 });

@@ -25,7 +25,6 @@ function supportDesk(changes: object = {}) {
 }
 
 test('the help link leads to the help page wherever the support desk does not answer', () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const fail = () => {
     throw new Error('no connection');
   };
@@ -38,7 +37,6 @@ test('the help link leads to the help page wherever the support desk does not an
   }
   for (const opened of [broken.goTo, notInstalled.goTo, goTo])
     expect(opened).toHaveBeenCalledWith('HelpPage');
-  log.mockRestore();
 });
 
 test('it is installed once, with the identity of this phone, and passes on how many answers wait', () => {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { DriverContact, DutyStatusLogEvent, FuelLogEvent, Manager } from '../records/index.ts';
 import { SelectedContact, SelectedDutyStatusEvent, SelectedDutyStatusEvents } from './selections.ts';
 import { at, event, TestPhone } from './testing/phone.ts';
@@ -20,9 +20,7 @@ test('the records of a selected status are those until the next one, or until th
   shown.setEvents(cache.dutyStatusEvents());
   expect(records(earlier)).toEqual(['20 08:00']);
   expect(records(later)).toEqual(['20 23:59', '20 12:00']);
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(records(event(DutyStatusLogEvent))).toBeUndefined();
-  log.mockRestore();
 });
 
 test('the driver writes to whom he chose last', () => {

@@ -8,7 +8,6 @@ afterEach(() => vi.restoreAllMocks());
 const keys = ['changed', 'added', 'removed', 'other'];
 
 test('changes that belong together happen all or not at all, whenever the app is killed', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const before = ['old', null, 'old', 'same'];
   const after = ['new', 'new', null, 'same'];
   /** Returns what the next start finds. */

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { FuelLogEvent, LogEvent, ScaleLogEvent } from '../records/index.ts';
 import { at, event } from '../services/testing/phone.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
@@ -52,7 +52,6 @@ const inStore = (store: EntityStore) => store.query('findLogEventAll', {}).map((
 const states = () => [inStore(phone.stores.live), inStore(phone.stores.expected)];
 
 beforeEach(() => {
-  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   phone = new SyncPhone();
   dataSync = new DataSync(phone);
   phone.receive(fuel('old'));

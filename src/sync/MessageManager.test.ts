@@ -51,7 +51,6 @@ function start(): void {
 }
 
 beforeEach(() => {
-  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   vi.clearAllMocks();
   exchanged = null;
   phone = new SyncPhone();

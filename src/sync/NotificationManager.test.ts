@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import {
   Address,
   DriverSetting,
@@ -18,7 +18,6 @@ let notifications: NotificationManager;
 let lastSync: number | null;
 
 beforeEach(() => {
-  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   phone = new SyncPhone();
   lastSync = phone.clock.now();
   notifications = new NotificationManager({

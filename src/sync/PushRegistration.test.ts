@@ -21,7 +21,10 @@ beforeEach(() => {
   events = new AppEvents();
   accountId = 'ann';
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 const registration = (push = settings) =>
   new PushRegistration({ events, push, account: { getLocalUser: () => new LocalUser({ accountId }) } });
@@ -61,5 +64,6 @@ test('nothing is registered without the settings of the build, or without the pl
   expect(register).not.toHaveBeenCalled();
   vi.unstubAllGlobals();
   registration();
-  expect(() => events.fire('LocalUserAvailable')).not.toThrow();
+  events.fire('LocalUserAvailable');
+  expect(console.error).not.toHaveBeenCalled();
 });

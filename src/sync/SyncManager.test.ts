@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import {
   DriverLog,
   DriverSetting,
@@ -39,7 +39,6 @@ const allTypes = syncTypes.map(({ entityType }) => simpleName(entityType));
 const refused = new ServerError(errorTypes.UnauthenticatedException);
 
 beforeEach(() => {
-  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   phone = new SyncPhone();
   sync = new SyncManager({ ...phone, account: Object.assign(phone.account, { reLogin: phone.reLogin }) });
   sync.init();

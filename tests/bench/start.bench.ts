@@ -6,9 +6,9 @@ import { MemoryStorage } from '../../src/platform/storage.ts';
 import { DriverLog, FuelLogEvent, LocalUser, StateLineLogEvent } from '../../src/records/index.ts';
 import { openStores } from '../../src/store/EntityStore.ts';
 import { createCipher } from '../../src/store/secrets.ts';
+import { dayMs } from '../../src/time/zones.ts';
 import type { Comparison } from './run.ts';
 
-const dayMs = 24 * 60 * 60 * 1000;
 const timezone = 'America/Chicago';
 const outDir = 'dist/bench-app';
 

@@ -1,6 +1,6 @@
 import type { Clock } from '../../src/platform/clock.ts';
 import type { Http } from '../../src/platform/http.ts';
-import type { Random } from './random.ts';
+import type { Random } from '../../src/platform/testing/Random.ts';
 
 type Quality = 'good' | 'bad' | 'none';
 

@@ -1,6 +1,8 @@
+import { signInNamePrefix } from '../../server/testing/accounts.ts';
 import type { Clock } from '../../src/platform/clock.ts';
 import type { Http } from '../../src/platform/http.ts';
 import { type KeyValueStorage, MemoryStorage } from '../../src/platform/storage.ts';
+import type { Random } from '../../src/platform/testing/Random.ts';
 import { LocalUser, type StoredRecord, typesSharingIds } from '../../src/records/index.ts';
 import { Remote } from '../../src/remote/Remote.ts';
 import { AccountService } from '../../src/services/AccountService.ts';
@@ -19,7 +21,6 @@ import { MessageManager } from '../../src/sync/MessageManager.ts';
 import { SyncManager } from '../../src/sync/SyncManager.ts';
 import { busPath } from '../../src/wire/index.ts';
 import { Network } from './Network.ts';
-import type { Random } from './random.ts';
 import { type Kind, kindOf, kinds } from './subjects.ts';
 
 /** What an app needs of the phone. */
@@ -102,7 +103,7 @@ export class App {
   readonly stores;
   readonly daos;
   readonly remote: Remote;
-  readonly signInNamePrefix = `${'X'.repeat(22)}@`;
+  readonly signInNamePrefix = signInNamePrefix;
   readonly askPassword = async () => null;
   readonly navigation = { show: async () => {} };
   readonly history = { goTo: async () => {} };

@@ -1,8 +1,9 @@
 import { registerDriver } from '../../server/accounts.ts';
+import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
-import { DriverRegistration, Manager, MessagePost, type StoredRecord } from '../../src/records/index.ts';
+import { Random } from '../../src/platform/testing/Random.ts';
+import { Manager, MessagePost, type StoredRecord } from '../../src/records/index.ts';
 import { type App, Phone } from './Phone.ts';
-import { Random } from './random.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
 import { accountOf, keyOf, kindOf, kinds, ownerValue, recordsOnServer, textOf } from './subjects.ts';
 import { Witness } from './Witness.ts';
@@ -51,10 +52,8 @@ class Simulation {
     this.#watchServer();
     this.#witness.isLenient = this.#random.chance(0.1);
     for (const email of drivers) {
-      const names = { firstName: 'A', lastName: 'B' };
-      const registration = new DriverRegistration({ email, ...names, password, agreedToTerms: true });
-      operator.change((services) => registerDriver(services, registration));
-      operator.put(new Manager({ accountId: email, assetId: 'manager', uuid: managerOf(email), ...names }));
+      operator.change((services) => registerDriver(services, registrationOf(email)));
+      operator.put(new Manager({ accountId: email, assetId: 'manager', uuid: managerOf(email) }));
     }
     for (const phone of this.#phones) phone.app.start();
     await this.#signEverybodyIn();

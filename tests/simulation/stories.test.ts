@@ -1,16 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerDriver } from '../../server/accounts.ts';
 import { storeNotification } from '../../server/messages.ts';
+import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
-import {
-  DriverRegistration,
-  DutyStatusLogEvent,
-  DutyStatusNotification,
-  FuelLogEvent,
-} from '../../src/records/index.ts';
+import { Random } from '../../src/platform/testing/Random.ts';
+import { DutyStatusLogEvent, DutyStatusNotification, FuelLogEvent } from '../../src/records/index.ts';
 import { NotificationManager } from '../../src/sync/NotificationManager.ts';
 import { type App, Phone } from './Phone.ts';
-import { Random } from './random.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
 
 const email = 'ann@example.com';
@@ -27,8 +23,7 @@ beforeEach(async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   time = new SimulatedTime('2026-03-02T12:00:00Z');
   server = new TestServer({ clock: time });
-  const registration = { email, firstName: 'Ann', lastName: 'Lee', password: 'secret', agreedToTerms: true };
-  server.operator.change((services) => registerDriver(services, new DriverRegistration(registration)));
+  server.operator.change((services) => registerDriver(services, registrationOf(email)));
   const random = new Random(1);
   [first, other] = ['1', '2'].map((name) => new Phone(name, time, random, server.http).app) as [App, App];
   for (const app of [first, other]) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { DutyStatusLogEvent } from '../../records/index.ts';
 import { at, event, TestPhone } from '../../services/testing/phone.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
@@ -14,20 +14,24 @@ const cases: [name: string, time: string, odometer: number | null, question: Reg
   ['so is none', '20 09:00', null, null],
   ['and a first change', '20 07:00', 5, null],
 ];
+let phone: TestPhone;
+let onDuty: DutyStatusLogEvent;
+let driving: DutyStatusLogEvent;
+beforeEach(() => {
+  phone = new TestPhone();
+  onDuty = event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', odometer: 100 });
+  driving = event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', odometer: 100 });
+  for (const change of [onDuty, driving]) phone.cache.add(change);
+});
+
 test.each(cases)('%s', (_name, time, odometer, question) => {
-  const phone = new TestPhone();
-  const [onDuty, driving] = [
-    event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', odometer: 100 }),
-    event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', odometer: 100 }),
-  ];
-  phone.cache.add(onDuty);
-  phone.cache.add(driving);
   const entered = event(DutyStatusLogEvent, { time: at(time), odometer });
   const asked = odometerQuestion(odometer, neighbours(phone.cache, entered).previous);
   if (question === null) expect(asked).toBeNull();
   else expect(asked).toMatch(question);
+});
 
-  // A change that is moved is not its own neighbour.
+test('a change that is moved is not its own neighbour', () => {
   const moved = Object.assign(driving.copy(), { time: at('20 10:30') });
   expect(neighbours(phone.cache, moved)).toEqual({ previous: onDuty, next: null });
 });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import {
   CargoManifest,
   DriverCargoManifest,
@@ -63,7 +63,6 @@ test('a load is on the truck again without its delivery, and waits without its p
 });
 
 test('what a full storage kept half done is finished by deleting once more', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   for (let changes = 0; ; changes++) {
     phone.storage.changesLeft = changes;
     deleteRecord(phone.cache, haul.toPickupEvent());
