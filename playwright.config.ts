@@ -7,9 +7,13 @@ import { findBrowser } from './scripts/browser.mjs';
 if (process.env.TEST_PORT === undefined) {
   // From 32,768 on, systems give ports to whoever asks for any.
   process.env.TEST_PORT = String(20_000 + 2 * randomInt(6_000));
+  // The settings of this folder may name a live server: the tests know none but their own.
+  for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) delete process.env[name];
+  process.env.VITE_SIGN_IN_NAME_PREFIX = 'ABCDEFGHIJKLMNOPQRSTUV@';
   process.on('exit', () => rmSync(testFolder, { recursive: true, force: true }));
 }
-process.env.CHROMIUM_PATH ??= findBrowser() ?? undefined;
+const browser = findBrowser();
+if (browser) process.env.CHROMIUM_PATH = browser;
 
 const port = Number(process.env.TEST_PORT);
 /** Holds the built app, in "app", as long as the tests run. */
@@ -21,6 +25,7 @@ export default defineConfig({
   outputDir: `test-results/${port}`,
   fullyParallel: true,
   // The machine may be busy with other work.
+  timeout: 90_000,
   expect: { timeout: 15_000 },
   reporter: 'list',
   use: {

@@ -9,5 +9,5 @@ export default defineConfig({
   // Found late, a package makes the development server reload the page, in the middle of a test.
   optimizeDeps: { entries: ['src/**/*.ts', '!**/*.test.ts'] },
   // For tests: a cache of their own, and no reload when somebody saves a file meanwhile.
-  ...(folder && { cacheDir: `${folder}/packages`, server: { hmr: false, watch: null } }),
+  ...(folder && { cacheDir: `${folder}/packages`, envDir: false, server: { hmr: false, watch: null } }),
 });

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
+import { paste } from './gestures.ts';
 import { openModules } from './modules.ts';
 
 const cities = ['Salt Lake City, UT', 'Salina, KS', 'Salem, OR'];
@@ -111,9 +112,7 @@ test.describe('with a maps service, a city', () => {
 
   test('is suggested for a pasted text, and Escape leaves the text as it is', async ({ context, page }) => {
     await context.grantPermissions(['clipboard-read', 'clipboard-write']);
-    await page.evaluate(() => navigator.clipboard.writeText('Salem'));
-    await city(page).focus();
-    await page.keyboard.press('Control+V');
+    await paste(page, city(page), 'Salem');
     await expect(suggestions(page)).toHaveText(['Salem, OR']);
     await page.keyboard.press('Escape');
     await expect(suggestions(page)).toHaveCount(0);

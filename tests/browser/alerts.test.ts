@@ -1,13 +1,9 @@
 import { expect, type Page } from '@playwright/test';
 import { DutyStatusNotification } from '../../src/records/index.ts';
 import { field, swipe, tapHeader, title } from './driver.ts';
-import { ann, list, open, test } from './operator.ts';
+import { ann, list, open, openDashboardMenu, test } from './operator.ts';
 
-const openAlerts = async (page: Page) => {
-  await open(page, 'Dashboard');
-  await page.locator('[data-field="headerDoneButton"]').tap();
-  await page.getByText('Suggested events').tap();
-};
+const openAlerts = (page: Page) => openDashboardMenu(page, 'Suggested events');
 
 test('what the server noticed stays until it is in the log or rejected', async ({ phoneOf, server }) => {
   test.slow();

@@ -10,7 +10,9 @@ import {
 } from '../../src/records/index.ts';
 import { showSkeleton } from './skeleton.ts';
 
-const zone = 'America/Chicago';
+export const timezone = 'America/Chicago';
+/** An instant of that October: "12 16:15". */
+export const at = (time: string) => Date.parse(`2026-10-${time.replace(' ', 'T')}-05:00`);
 const places = [
   ['Weatherford', 'OK'],
   ['Amarillo', 'TX'],
@@ -32,19 +34,19 @@ export async function openApp(
   account.setLocalUser(new LocalUser({ accountId: 'maria', firstName: 'Maria', email: 'm@nff.example' }));
   const driverUuid = account.driverUuid();
   const begun = Date.parse(start);
-  app.settings.setSetting('terminal.timezone', zone);
+  app.settings.setSetting('terminal.timezone', timezone);
   if (hasTruck) {
     const truck = new Vehicle({ uuid: '101@nff', assetId: '101', accountId: 'nff', type: 'SemiTruck' });
     cache.add(truck);
     cache.add(new DriverVehicle({ driverUuid, vehicleUuid: truck.uuid, pickupTime: begun }));
   }
   if (hasCarrier) cache.add(new DriverTerminal({ driverUuid, carrierUuid: 'nff@nff', dateCreated: begun }));
-  for (const [index, event] of changes(log, begun, zone).entries()) {
+  for (const [index, event] of changes(log, begun, timezone).entries()) {
     const [city, state] = places[index % places.length] ?? [];
     const record = { assetUuid: driverUuid, uuid: `${index}`, city, state, odometer: 412_000 + index };
     cache.add(Object.assign(event, record));
     if (event.status !== 'Driving' || !event.time) continue;
-    const crossed = { stateExiting: 'TX', stateEntering: 'NM', time: event.time + 60_000, timezone: zone };
+    const crossed = { stateExiting: 'TX', stateEntering: 'NM', time: event.time + 60_000, timezone };
     cache.add(new StateLineLogEvent({ assetUuid: driverUuid, uuid: `s${index}`, ...crossed }));
   }
   await app.start();

@@ -159,6 +159,8 @@ test('whoever signs in is where the phone is', async ({ page }) => {
 test('signing out leaves nothing of the driver on the screen', async ({ page }) => {
   const app = await open(page);
   await expect(page.locator('.timeline-row')).toHaveCount(5);
+  // Like the page, they are there again for the next driver.
+  const cards = await page.locator('.dashboard-cards').elementHandle();
   await page.locator('.app-header').getByRole('button', { name: 'Menu' }).click();
   await page.getByText('Sign out').click();
   await expect(page.locator('ion-alert')).toContainText('Some records have not reached the server yet');
@@ -167,10 +169,11 @@ test('signing out leaves nothing of the driver on the screen', async ({ page }) 
   // The server, which is not there, has ten seconds to answer.
   await page.clock.fastForward(10_000);
   await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
-  const left = await app.evaluate((app) => {
-    const cards = document.querySelector('.dashboard-cards');
-    return [app.dashboard.element, cards].map((element) => element?.textContent?.replace(/\s+/g, ' ').trim());
-  });
+  const left = await app.evaluate(
+    (app, cards) =>
+      [app.dashboard.element, cards].map((element) => element?.textContent?.replace(/\s+/g, ' ').trim()),
+    cards,
+  );
   expect(left).toEqual([
     "Hours Remaining 0h 00mDR 0h 00mON DR: 0 ON: 0 WEEK: 0 What's Next? Connect ELD",
     'Right Now: No Violations! Loads: None scheduled Destination: Not set',

@@ -16,8 +16,7 @@ import { TestServer } from '../../server/testing/TestServer.ts';
 import { systemClock } from '../../src/platform/clock.ts';
 import { hourMs } from '../../src/time/zones.ts';
 import { answer, enter, tapDone } from './driver.ts';
-import { drag } from './gestures.ts';
-import { open } from './operator.ts';
+import { open, openDashboardMenu } from './operator.ts';
 import type { Account } from './signUp.ts';
 
 /** Five to six in Chicago. Status changes are rounded, so a slow machine may take some minutes for each. */
@@ -137,29 +136,12 @@ export async function changeStatus(
   await expect(page.getByText(`Right Now: ${status}`)).toBeVisible();
 }
 
-export async function sign(page: Page): Promise<void> {
-  await expect(page.getByText('I certify these entries are true and correct')).toBeVisible();
-  await drag(page, [
-    [60, 250],
-    [150, 350],
-    [250, 240],
-  ]);
-  await tapDone(page);
-}
-
 export async function openTodaysLog(page: Page): Promise<void> {
   await open(page, 'Logs');
   // The days of the cycle appear beside it.
   const days = page.locator('#navigationRightRoot');
   await days.getByRole('button', { name: 'TODAY' }).tap();
   await expect(days).toBeHidden();
-}
-
-export async function openDashboardMenu(page: Page, entry: string): Promise<void> {
-  await open(page, 'Dashboard');
-  await expect(page.getByText('Hours Remaining')).toBeVisible();
-  await page.locator('[data-field="headerDoneButton"]').tap();
-  await page.locator('ion-popover').getByText(entry, { exact: true }).tap();
 }
 
 /** The connection is back, and everything goes out that was recorded without it. */

@@ -2,7 +2,7 @@ import { expect, type JSHandle, type Page } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
 import type { PageName } from '../../src/services/PageName.ts';
 import type { DriverPhone, openDriver } from './driverFixture.ts';
-import { paste } from './gestures.ts';
+import { drag, paste } from './gestures.ts';
 import { openModules } from './modules.ts';
 
 // What a driver sees and does on the phone
@@ -50,6 +50,16 @@ export async function swipe(page: Page, text: string, button: string): Promise<v
   }).toPass();
 }
 
+export async function sign(page: Page): Promise<void> {
+  await expect(page.getByText('I certify these entries are true and correct')).toBeVisible();
+  await drag(page, [
+    [60, 250],
+    [150, 350],
+    [250, 240],
+  ]);
+  await tapDone(page);
+}
+
 // The app with a driver's records but without a server, on October 13, at a quarter past four at the home terminal
 
 /** With eight days of a driver with truck, trailer and load, and this page on the screen. */
@@ -77,7 +87,7 @@ export async function openMaria(
   }, has);
 }
 
-async function openPhone(page: Page, time = '16:15:20'): Promise<void> {
+async function openPhone(page: Page, time = '16:15:01'): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.clock.install({ time: `2026-10-13T${time}-05:00` });
   await page.route('**/us_ca_mx.txt', (route) => route.fulfill({ path: 'public/us_ca_mx.txt' }));

@@ -14,10 +14,8 @@ import {
   VehicleInspectionLogEvent,
   type VehicleType,
 } from '../../src/records/index.ts';
-import { openApp } from './appFixture.ts';
+import { at, openApp, timezone } from './appFixture.ts';
 
-const timezone = 'America/Chicago';
-const at = (time: string) => Date.parse(`2026-10-${time.replace(' ', 'T')}-05:00`);
 const text = (time: number | null) =>
   time === null ? '' : new Date(time - 5 * 3_600_000).toISOString().slice(8, 16).replace('T', ' ');
 const range = (start: number | null, end: number | null) => `${text(start)} - ${text(end)}`.trim();

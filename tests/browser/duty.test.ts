@@ -79,7 +79,7 @@ test('the phone says where it is, or the driver hears that it does not', async (
   const refresh = field(page, 'refreshLocationButton');
   const isListOfPlacesThere = () =>
     app.evaluate(({ places }) => places.lookup({ latitude: 0, longitude: 0 }, 'MILE') !== null);
-  await expect.poll(isListOfPlacesThere, { timeout: 15_000 }).toBe(true);
+  await expect.poll(isListOfPlacesThere).toBe(true);
   await refresh.tap();
   await expect(box(page, 'city')).toHaveValue('Joliet');
   await expect(field(page, 'state')).toContainText('Illinois');
@@ -106,7 +106,7 @@ test('the phone says where it is, or the driver hears that it does not', async (
   await expect(refresh).toHaveText('Refreshing Location');
   await page.clock.runFor(10_000);
   // After the toasts before it.
-  await expect(page.getByText('Failed to lookup location using google')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Failed to lookup location using google')).toBeVisible({ timeout: 20_000 });
 });
 
 test('a stored change lists its records, and stays between its neighbours', async ({ page }) => {

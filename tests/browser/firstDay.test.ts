@@ -1,18 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { expect, type Page } from '@playwright/test';
-import {
-  changeStatus,
-  openDashboardMenu,
-  openTodaysLog,
-  reconnect,
-  sign,
-  tapButton,
-  tapText,
-  test,
-} from './day.ts';
-import { answer, choose, enter, field, tapDone, tapHeader, title } from './driver.ts';
+import { changeStatus, openTodaysLog, reconnect, tapButton, tapText, test } from './day.ts';
+import { answer, choose, enter, field, sign, tapDone, tapHeader, title } from './driver.ts';
 import { drag, timeHandle } from './gestures.ts';
-import { open } from './operator.ts';
+import { open, openDashboardMenu } from './operator.ts';
 import { type Account, fillInSignUp, signIn } from './signUp.ts';
 
 async function signUp(phone: Page): Promise<Account> {

@@ -34,10 +34,13 @@ const hourWidth = (390 - 16 - 51) / 24;
 const rowHeight = 38.75;
 
 /** The handle below the graph, when it holds a change of that hour. */
-export const timeHandle = (hour: number): Point => [16 + hour * hourWidth, graphTop + 4 * rowHeight + 30];
+export const timeHandle = (hour: number, top = graphTop): Point => [
+  16 + hour * hourWidth,
+  top + 4 * rowHeight + 30,
+];
 
 /** A moment in the row of a status, counted from that of off duty. */
-export const onGraph = (hour: number, row: number): Point => [
+export const onGraph = (hour: number, row: number, top = graphTop): Point => [
   16 + hour * hourWidth,
-  graphTop + (row + 0.5) * rowHeight,
+  top + (row + 0.5) * rowHeight,
 ];

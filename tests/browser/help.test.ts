@@ -22,8 +22,11 @@ test('only the help pages themselves say how high their frame is', async ({ page
         frame.style.height = '';
       });
     const frame = await frameAt(page, address);
+    const heard = await page.evaluateHandle(() => ({
+      message: new Promise((resolve) => addEventListener('message', resolve, { once: true })),
+    }));
     await frame.evaluate((message) => parent.postMessage(message, '*'), message);
-    await page.waitForTimeout(50);
+    await heard.evaluate(async ({ message }) => void (await message));
     return page
       .locator('iframe')
       .first()

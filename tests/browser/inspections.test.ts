@@ -1,9 +1,8 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { LogEvent, RecordClass } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { field, openMaria, tapDone, title } from './driver.ts';
+import { field, openMaria, sign, tapDone, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
-import { drag } from './gestures.ts';
 
 let phone: JSHandle<DriverPhone>;
 
@@ -15,15 +14,9 @@ test.beforeEach(async ({ page }) => {
 
 const goTo = (name: PageName) => phone.evaluate(({ app }, name) => app.history.goTo(name), name);
 const mark = (page: Page, issue: string) => page.getByRole('checkbox', { name: issue, exact: true }).tap();
-async function sign(page: Page, whose: string): Promise<void> {
+async function signAs(page: Page, whose: string): Promise<void> {
   await page.getByText(whose).tap();
-  await expect(page.getByText('I certify these entries are true and correct')).toBeVisible();
-  await drag(page, [
-    [100, 150],
-    [200, 200],
-    [250, 140],
-  ]);
-  await tapDone(page);
+  await sign(page);
 }
 const inspections = () => phone.evaluate((phone) => phone.inspections());
 
@@ -43,7 +36,7 @@ test('defects and signatures come back to the inspection as the driver left it',
   await mark(page, 'Brakes');
   await phone.evaluate(({ refuse }) => refuse(['VehicleIssue']));
   await tapDone(page);
-  await expect(page.getByText('Failed to save vehicle issue.')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Failed to save vehicle issue.')).toBeVisible();
   await phone.evaluate(({ refuse }) => refuse([]));
   await tapDone(page);
   await page.getByText('3 reported').tap();
@@ -53,9 +46,9 @@ test('defects and signatures come back to the inspection as the driver left it',
   await tapDone(page);
   await expect(page.getByText('2 reported')).toBeVisible();
 
-  await sign(page, 'Driver Signature');
+  await signAs(page, 'Driver Signature');
   await expect(field(page, 'driverSigned')).toHaveText('Signed');
-  await sign(page, 'Repair Approval Signature');
+  await signAs(page, 'Repair Approval Signature');
   await expect(field(page, 'reviewSigned')).toHaveText('Signed');
   await expect(field(page, 'mechanicSigned')).toHaveText('Not signed');
   expect(await inspections()).toEqual([]);
@@ -85,7 +78,7 @@ test('only an inspection of today takes in what the driver has now', async ({ pa
   await page.getByText('SEMITRUCK - 101').tap();
   await mark(page, 'Horn');
   await tapDone(page);
-  await sign(page, 'Mechanic Signature');
+  await signAs(page, 'Mechanic Signature');
   await tapDone(page);
   await expect(title(page)).toHaveText('4:15 PM CDT');
   expect(await inspections()).toEqual([`${yesterday}101@nff horn`]);

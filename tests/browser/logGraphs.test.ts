@@ -1,5 +1,5 @@
 import { expect, type Locator, test } from '@playwright/test';
-import { drag, type Point } from './gestures.ts';
+import { drag, onGraph, type Point, timeHandle } from './gestures.ts';
 import { openModules } from './modules.ts';
 
 // The pictures are kept with the results of the run, to be looked at.
@@ -40,43 +40,44 @@ test('a day with a violation, on a phone and on a tablet', async ({ page }, info
   await page.screenshot({ path: info.outputPath('tablet.png') });
 });
 
+/** Alone on the page, the graph begins here. */
+const top = 20;
+
 test('a day is corrected by finger and mouse', async ({ page }, info) => {
   await page.setViewportSize({ width: 390, height: 225 });
   const editor = await page.evaluateHandle(async () => (await import('./logGraphs.ts')).showEditor());
   const day = () => editor.evaluate(({ day }) => day());
   const selected = () => editor.evaluate(({ selected }) => selected());
   const hasViolation = () => editor.evaluate(({ hasViolation }) => hasViolation());
-  const x = (hour: number) => 16 + (hour * (390 - 16 - 51)) / 24;
-  const y = (row: number) => 20 + (row + 0.5) * 38.75;
-  const [belowGrid, besideGrid] = [205, 370];
+  const at = (hour: number, row: number) => onGraph(hour, row, top);
+  const handle = (hour: number) => timeHandle(hour, top);
+  const besideGrid = (row: number): Point => [370, at(0, row)[1]];
   expect(await day()).toBe('SB 00:00, ON 05:00, DR 05:30, ON 09:30, DR 10:00');
   expect(await hasViolation()).toBe(true);
   await page.screenshot({ path: info.outputPath('before.png') });
 
-  const statusHandle: Point = [besideGrid, y(3)];
-  await drag(page, [statusHandle, [besideGrid, y(2)], [besideGrid, y(0)]]);
+  await drag(page, [besideGrid(3), besideGrid(2), besideGrid(0)]);
   expect(await selected()).toBe('OF 09:30');
   expect(await hasViolation()).toBe(false);
-  const timeHandle = (hour: number): Point => [x(hour), belowGrid];
-  await drag(page, [timeHandle(9.5), timeHandle(9), timeHandle(8.1)]);
+  await drag(page, [handle(9.5), handle(9), handle(8.1)]);
   expect(await selected()).toBe('OF 08:00');
   await page.screenshot({ path: info.outputPath('after.png') });
 
-  await drag(page, [timeHandle(8), timeHandle(7)], 'touchCancel');
-  await drag(page, [timeHandle(4), timeHandle(6)]);
+  await drag(page, [handle(8), handle(7)], 'touchCancel');
+  await drag(page, [handle(4), handle(6)]);
   expect(await selected()).toBe('OF 07:00');
 
-  await page.touchscreen.tap(x(7) + 15, belowGrid);
+  await page.touchscreen.tap(handle(7)[0] + 15, handle(7)[1]);
   expect(await selected()).toBe('OF 07:00');
 
   // The mouse lets go of the handle inside the grid, where a click would add a change.
-  await page.mouse.move(...timeHandle(7));
+  await page.mouse.move(...handle(7));
   await page.mouse.down();
-  await page.mouse.move(x(9), y(1), { steps: 3 });
+  await page.mouse.move(...at(9, 1), { steps: 3 });
   await page.mouse.up();
   expect(await day()).toBe('SB 00:00, ON 05:00, DR 05:30, OF 09:00, DR 10:00');
 
-  await page.touchscreen.tap(x(14), y(3));
+  await page.touchscreen.tap(...at(14, 3));
   await expect.poll(selected).toBe('ON 14:00');
 });
 

@@ -15,10 +15,7 @@ import {
   VehicleInspectionLogEvent,
 } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { openApp } from './appFixture.ts';
-
-const timezone = 'America/Chicago';
-const at = (time: string) => Date.parse(`2026-10-${time.replace(' ', 'T')}-05:00`);
+import { at, openApp, timezone } from './appFixture.ts';
 
 const workingDay = 'ON 0:30 DR 3:30 OF 0:30 DR 3:00 ON 0:30 SB 16:00 ';
 const log =

@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { test as base, expect, type Page } from '@playwright/test';
+import { testFolder } from '../../playwright.config.ts';
 import { AppFiles } from '../../server/AppFiles.ts';
 import { demoDrivers, seed } from '../../server/seed.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
@@ -18,7 +20,7 @@ interface Fixtures {
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads here that the fixture needs no other one
   server: async ({}, use) => {
-    const server = new TestServer({ appFiles: new AppFiles(`dist/test-${process.env.TEST_PORT}/app`) });
+    const server = new TestServer({ appFiles: new AppFiles(join(testFolder, 'app')) });
     seed(server.operator, password);
     await use(server);
     server.close();
@@ -48,3 +50,10 @@ export async function open(page: Page, entry: string): Promise<void> {
 }
 
 export const list = (page: Page, name: string) => field(page, name).locator('ion-item-sliding');
+
+export async function openDashboardMenu(page: Page, entry: string): Promise<void> {
+  await open(page, 'Dashboard');
+  await expect(page.getByText('Hours Remaining')).toBeVisible();
+  await page.locator('[data-field="headerDoneButton"]').tap();
+  await page.locator('ion-popover').getByText(entry, { exact: true }).tap();
+}

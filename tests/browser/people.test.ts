@@ -7,7 +7,7 @@ import {
   ownDriverUuid,
 } from '../../src/records/index.ts';
 import { field, swipe, tapHeader, title } from './driver.ts';
-import { ann, ben, list, open, test } from './operator.ts';
+import { ann, ben, list, open, openDashboardMenu, test } from './operator.ts';
 
 // Each phone is signed in first, and waits for its connection to come back.
 test.slow();
@@ -242,9 +242,7 @@ test('whoever has no account yet is invited, and what is wrong or offline is sai
   await expect(phone.getByText('No network connection available.')).toBeVisible();
   await expect(codrivers(phone)).toHaveText(/zoe@example.com\s*Pending codriver approval/);
   await phone.context().setOffline(false);
-  await open(phone, 'Dashboard');
-  await phone.locator('[data-field="headerDoneButton"]').tap();
-  await phone.getByText('Sync', { exact: true }).tap();
+  await openDashboardMenu(phone, 'Sync');
   const proposals = () => server.operator.services.records.all(DriverCodriver);
   const proposal = {
     driverUuid: ownDriverUuid('zoe@example.com'),

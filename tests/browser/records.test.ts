@@ -134,7 +134,7 @@ test('a full storage and a figure that is none leave the entries, and "Done" sto
   await expect(field(page, 'savingMessage')).toHaveText('Error: data not saved.');
   // Without a server there may be other toasts before it.
   await expect(page.getByText('Error while saving record [The storage is full.].')).toBeVisible({
-    timeout: 15_000,
+    timeout: 20_000,
   });
   await expect(box(page, 'totalCost')).toHaveValue('120');
   await storage.evaluate((storage) => void Reflect.deleteProperty(storage, 'setItem'));

@@ -123,7 +123,7 @@ test('each day becomes a picture, and the driver hears of one that did not', asy
   });
   await field(page, 'printLogs').tap();
   // Others may be reporting that there is no server.
-  await expect(page.getByText('Failed to save daily-log-Oct-12-2026')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Failed to save daily-log-Oct-12-2026')).toBeVisible({ timeout: 20_000 });
   await expect(field(page, 'statusMessage')).toBeHidden();
   await expect(popup).toHaveCount(0);
   expect(downloads.slice(2)).toEqual(['daily-log-Oct-13-2026.png']);

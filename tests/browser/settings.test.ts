@@ -45,7 +45,7 @@ test('a choice is stored at once, and the page shows what is stored', async ({ p
   await choose(page, 'units', 'Metric');
   await expect(field(page, 'units')).toContainText('Standard');
   // Without a server there are other toasts before it.
-  await expect(page.getByText('Error: data not saved.')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Error: data not saved.')).toBeVisible({ timeout: 20_000 });
 });
 
 test('in the set-up, other rules ask for their own limits before anything else', async ({ page }) => {
@@ -111,7 +111,7 @@ test('a new carrier is stored once with its terminal, however often that fails',
   // There is no server: the search ends like one without a connection.
   await field(page, 'assetId').locator('input').fill('22');
   await field(page, 'searchButton').tap();
-  await expect(page.getByText('No network connection')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('No network connection')).toBeVisible();
   await expect(field(page, 'searchButton')).toHaveText('Search');
 
   const entries = { name: 'Big Sky', address1: '1 Main St', city: 'Laredo', postalCode: '78040' };

@@ -94,8 +94,8 @@ test('each toast can be read, one after the other', async ({ page }) => {
   });
   const toast = page.locator('ion-toast');
   await expect(toast).toHaveText('Failed to open camera!');
-  await expect(toast).toHaveText('Saved', { timeout: 8000 });
-  await expect(toast).toHaveCount(0, { timeout: 8000 });
+  await expect(toast).toHaveText('Saved');
+  await expect(toast).toHaveCount(0);
 });
 
 const phones: [device: string, width: number, settings: object][] = [

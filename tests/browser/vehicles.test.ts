@@ -148,7 +148,7 @@ for (const { refused, told } of failures) {
     await tapHeader(page, 'Done');
     await answer(page, 'Dropoff Trailer & Load?', 'Yes');
     // Toasts wait for each other.
-    await expect(page.getByText(told)).toBeVisible({ timeout: 15_000 });
+    await expect(page.getByText(told)).toBeVisible({ timeout: 20_000 });
     await expect(box(page, 'dropoffComments')).toHaveValue('Row 4');
 
     await phone.evaluate(({ refuse }) => refuse([]));

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page, test } from '@playwright/test';
-import { paste } from './gestures.ts';
+import { drag, paste } from './gestures.ts';
 import { openModules } from './modules.ts';
 
 test.beforeEach(async ({ context, page }) => {
@@ -171,11 +171,10 @@ test('a masked box takes keys, corrections and pastes through its mask', async (
 test('numbers are read as a driver means them', async ({ page }) => {
   const read = async (text: string) => {
     await box(page, 'odometer').fill(text);
-    const { odometer } = { odometer: 'odometer' } as const;
-    return page.evaluate((name) => {
-      const field = globalThis.shown.fields[name];
-      return [field.value, field.problem];
-    }, odometer);
+    return page.evaluate(() => {
+      const { problem, value } = globalThis.shown.fields.odometer;
+      return [value, problem];
+    });
   };
   expect(await read('412,538.5')).toEqual([412538.5, null]);
   expect(await read(' ')).toEqual([null, null]);
@@ -191,15 +190,10 @@ test('a signature is drawn with a finger, while the page stands still', async ({
   const { x, y, width, height } = (await pad.boundingBox()) as NonNullable<
     Awaited<ReturnType<Locator['boundingBox']>>
   >;
-  const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
-    finger.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: [{ x: x + width * part, y: y + height * part }],
-    });
-  await touch('touchStart', 0.2);
-  for (const part of [0.3, 0.5, 0.7]) await touch('touchMove', part);
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await drag(
+    page,
+    [0.2, 0.3, 0.5, 0.7].map((part) => [x + width * part, y + height * part]),
+  );
   expect(await isEmpty()).toBe(false);
   const size = await page.evaluate(async () => {
     const image = new Image();

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { changeStatus, openTodaysLog, pick, reconnect, sign, tapButton, tapText, test } from './day.ts';
-import { answer, choose, enter, field, tapDone, tapHeader } from './driver.ts';
+import { changeStatus, openTodaysLog, pick, reconnect, tapButton, tapText, test } from './day.ts';
+import { answer, choose, enter, field, sign, tapDone, tapHeader } from './driver.ts';
 import { open } from './operator.ts';
 import { signIn } from './signUp.ts';
 
