@@ -30,6 +30,8 @@ test.each([
   ['Monterrey', 'Nuevo Leon', 'MX', 25.67, -100.31],
   ['Santiago de Querétaro', 'QE', 'MX', 20.588, -100.39],
   ['Québec', 'QE', 'CA', 46.81, -71.22],
+  // Times Square: the nearest town as a whole lies across the river, in another state.
+  ["Hell's Kitchen", 'NY', 'US', 40.758, -73.9855],
 ])('%s, %s, %s is named without a connection', (city, state, country, latitude, longitude) => {
   expect(shipped.lookup({ latitude, longitude }, 'KM')).toMatchObject({ city, state, country, local: true });
 });
