@@ -68,8 +68,10 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
   /** Fills the texts that name the day's loads. */
   setManifests(loads: readonly CargoManifest[] | null) {
     if (loads === null) return;
-    this.manifestNumbers = loads.map(({ billNumber }) => `${billNumber}`).join(', ');
-    this.shipperAndProducts = loads.map(({ product, shipper }) => `${product} - ${shipper}`).join(', ');
+    // One that was dropped and taken again on that day is named once.
+    const hauled = [...new Set(loads)];
+    this.manifestNumbers = hauled.map(({ billNumber }) => `${billNumber}`).join(', ');
+    this.shipperAndProducts = hauled.map(({ product, shipper }) => `${product} - ${shipper}`).join(', ');
   }
   /** Checks know this name; writing it changes nothing. */
   set codriver(_driver: unknown) {}

@@ -7,6 +7,8 @@ import {
   type DriverCargoManifestDeliveryType,
   DriverVehicle,
   droppedAlong,
+  type LoadProgress,
+  latestHaul,
   loadAfter,
   loadProgress,
   loadProgresses,
@@ -31,9 +33,34 @@ test.each<[name: string, link: Link, loaded: boolean, delivered: boolean, CargoM
 )('a load %s', (_name, times, loaded, delivered, status, text) => {
   const link = times && new DriverCargoManifest({ deliveryTime: times[0], deliveryType: times[1] });
   const load = new CargoManifest({ uuid: 'L1', comments: 'fragile', loaded: true, delivered: true });
-  expect(loadAfter(load, link)).toMatchObject({ uuid: 'L1', comments: 'fragile', loaded, delivered, status });
-  expect(loadProgresses[loadProgress(link)].text).toBe(text);
+  const changed = loadAfter(load, link);
+  expect(changed).toMatchObject({ uuid: 'L1', comments: 'fragile', loaded, delivered, status });
+  expect(loadProgresses[loadProgress(changed, link)].text).toBe(text);
   expect(load.status).toBeNull();
+});
+
+test.each<[CargoManifestStatus | null, LoadProgress]>([
+  [null, 'waiting'],
+  ['Assigned', 'waiting'],
+  ['Delivered', 'delivered'],
+  ['Dropped', 'delivered'],
+  ['DriverRejected', 'rejected'],
+  ['Cancelled', 'cancelled'],
+])('without a link, a load with the status %s is %s', (status, progress) => {
+  for (const delivered of [true, false]) {
+    expect(loadProgress(new CargoManifest({ status, delivered }), null)).toBe(progress);
+  }
+  // What is on the trailer stays there until it is delivered.
+  expect(loadProgress(new CargoManifest({ status }), new DriverCargoManifest())).toBe('hauling');
+});
+
+test('of several links to a load the open one counts, else the one that ended last', () => {
+  const [monday, tuesday, today] = [8, 9, null].map(
+    (deliveryTime) => new DriverCargoManifest({ deliveryTime }),
+  ) as [DriverCargoManifest, DriverCargoManifest, DriverCargoManifest];
+  expect(latestHaul([tuesday, monday])).toBe(tuesday);
+  expect(latestHaul([today, tuesday, monday])).toBe(today);
+  expect(latestHaul([])).toBeNull();
 });
 
 test('loads are sorted by pick-up while it lies ahead, then by delivery; without that time they stand last', () => {

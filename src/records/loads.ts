@@ -222,27 +222,47 @@ export function sortLoads(
   return keyed.map(({ load }) => load);
 }
 
-/** Where a load stands, with its text and icon in lists. */
+const waiting = { text: 'Awaiting pickup', icon: 'alarm' };
+/**
+ * Where a load stands, with its text and icon in lists. One that the driver has rejected waits for a change of mind, a
+ * cancelled one for nothing.
+ */
 export const loadProgresses = {
-  waiting: { text: 'Awaiting pickup', icon: 'alarm' },
+  waiting,
+  rejected: waiting,
+  cancelled: waiting,
   hauling: { text: 'Hauling', icon: 'forklift' },
   delivered: { text: 'Delivered', icon: 'package-export' },
 };
 export type LoadProgress = keyof typeof loadProgresses;
 
-/** Told from the driver's link to the load; null when there is none. */
-export function loadProgress(link: DriverCargoManifest | null): LoadProgress {
-  if (link === null) return 'waiting';
-  return link.deliveryTime === null ? 'hauling' : 'delivered';
+/**
+ * Told from the driver's link to the load. Without one, from its status: a phone forgets the links of the past, and
+ * keeps the loads longer.
+ */
+export function loadProgress(load: CargoManifest, link: DriverCargoManifest | null): LoadProgress {
+  if (link !== null) return link.deliveryTime === null ? 'hauling' : 'delivered';
+  if (load.status === 'Delivered' || load.status === 'Dropped') return 'delivered';
+  if (load.status === 'DriverRejected') return 'rejected';
+  return load.status === 'Cancelled' ? 'cancelled' : 'waiting';
 }
 
-/** The load as it is to be stored after its link was stored, or deleted (null). */
+const endOf = ({ deliveryTime }: DriverCargoManifest) => deliveryTime ?? Number.POSITIVE_INFINITY;
+
+/** The link that says where a load stands, of all that the driver has to it: he may have dropped it and taken it again. */
+export const latestHaul = (links: readonly DriverCargoManifest[]): DriverCargoManifest | null =>
+  links.reduce<DriverCargoManifest | null>(
+    (latest, link) => (latest === null || endOf(link) >= endOf(latest) ? link : latest),
+    null,
+  );
+
+/** The load as it is to be stored after a link was stored or deleted; `link` is its latest now, null when none is left. */
 export function loadAfter(load: CargoManifest, link: DriverCargoManifest | null): CargoManifest {
-  const progress = loadProgress(link);
+  const isDelivered = link !== null && link.deliveryTime !== null;
   const ended = link?.deliveryType === 'Dropped' ? 'Dropped' : 'Delivered';
   const changed = load.copy();
-  changed.loaded = progress !== 'waiting';
-  changed.delivered = progress === 'delivered';
-  changed.status = ({ waiting: 'Assigned', hauling: 'Loaded', delivered: ended } as const)[progress];
+  changed.loaded = link !== null;
+  changed.delivered = isDelivered;
+  changed.status = link === null ? 'Assigned' : isDelivered ? ended : 'Loaded';
   return changed;
 }

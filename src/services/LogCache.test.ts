@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import {
   CargoManifest,
+  type CargoManifestStatus,
   DriverAuthorization,
   DriverCargoManifest,
   DriverLog,
@@ -125,31 +126,36 @@ test('a straight truck is a power unit and carries loads', () => {
   ]);
 });
 
-test('the next load is the open one that is due first', () => {
-  const load = (uuid: string, pickup: string, delivery: string) =>
+test('the next load is the open one that is due first, and only what waits can be picked up', () => {
+  const load = (uuid: string, pickup: string, delivery: string, status: CargoManifestStatus = 'Assigned') =>
     new CargoManifest({
       uuid,
       driverUuid,
+      status,
       scheduledPickupTime: at(pickup),
       scheduledDeliveryTime: at(delivery),
     });
+  const haul = (cargoManifestUuid: string, pickupTime: number, deliveryTime: number | null) =>
+    new DriverCargoManifest({ cargoManifestUuid, pickupTime, deliveryTime });
   add(
     load('delivered', '20 13:00', '20 14:00'),
-    load('hauling', '19 08:00', '20 20:00'),
+    load('delivered long ago', '01 13:00', '21 07:00', 'Delivered'),
+    load('dropped long ago', '01 13:00', '21 07:00', 'Dropped'),
+    load('rejected', '18 08:00', '19 08:00', 'DriverRejected'),
+    load('cancelled', '18 08:00', '19 08:00', 'Cancelled'),
+    load('hauling', '19 08:00', '20 20:00', 'Cancelled'),
     load('waiting', '21 08:00', '21 09:00'),
     new CargoManifest({ uuid: 'without times', driverUuid }),
-    new DriverCargoManifest({ cargoManifestUuid: 'hauling', pickupTime: at('19 08:00') }),
-    new DriverCargoManifest({
-      cargoManifestUuid: 'delivered',
-      pickupTime: at('20 08:00'),
-      deliveryTime: at('20 11:00'),
-    }),
+    haul('hauling', at('20 08:00'), null),
+    haul('hauling', at('19 08:00'), at('19 18:00')),
+    haul('delivered', at('20 08:00'), at('20 11:00')),
   );
   expect(cache.nextCargoManifest(false)?.uuid).toBe('hauling');
   expect(cache.nextCargoManifest(true)?.uuid).toBe('hauling');
   cache.remove(cache.findByUuid(CargoManifest, 'hauling') as CargoManifest);
-  expect(cache.nextCargoManifest(true)?.uuid).toBe('waiting');
-  expect(cache.unassignedCargoManifests().map(({ uuid }) => uuid)).toEqual(['waiting', 'without times']);
+  expect(cache.nextCargoManifest(false)?.uuid).toBe('waiting');
+  const offered = cache.unassignedCargoManifests().map(({ uuid }) => uuid);
+  expect(offered).toEqual(['rejected', 'waiting', 'without times']);
 });
 
 test("a day's log is found though it was written in another zone", () => {

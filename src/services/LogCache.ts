@@ -14,7 +14,10 @@ import {
   DutyStatusLogEvent,
   isPowerUnit,
   isWithin,
+  type LoadProgress,
   LogEvent,
+  latestHaul,
+  loadProgress,
   Notification,
   StateLineLogEvent,
   Terminal,
@@ -211,25 +214,35 @@ export class LogCache extends EntityCache {
     );
   }
 
+  driverCargoManifestsOfManifest(manifestUuid: string | null): DriverCargoManifest[] {
+    return this.list(DriverCargoManifest).filter((link) => isSame(link.cargoManifestUuid, manifestUuid));
+  }
+
+  /** The one that says where the load stands. */
   driverCargoManifestOfManifest(manifestUuid: string | null): DriverCargoManifest | null {
-    return (
-      this.list(DriverCargoManifest).find((link) => isSame(link.cargoManifestUuid, manifestUuid)) ?? null
-    );
+    return latestHaul(this.driverCargoManifestsOfManifest(manifestUuid));
   }
 
   activeDriverCargoManifestsOfVehicle(vehicleUuid: string | null): DriverCargoManifest[] {
     return this.activeDriverCargoManifests().filter((link) => isSame(link.vehicleUuid, vehicleUuid));
   }
 
-  unassignedCargoManifests(): CargoManifest[] {
-    return this.list(CargoManifest).filter(({ uuid }) => !this.driverCargoManifestOfManifest(uuid));
+  loadProgress(load: CargoManifest): LoadProgress {
+    return loadProgress(load, this.driverCargoManifestOfManifest(load.uuid));
   }
 
-  /** Loads that nobody has picked up yet, or that are on their way. */
+  #loads(...progresses: LoadProgress[]): CargoManifest[] {
+    return this.list(CargoManifest).filter((load) => progresses.includes(this.loadProgress(load)));
+  }
+
+  /** Loads that the driver can pick up, also those that he has rejected: a swipe may have been a mistake. */
+  unassignedCargoManifests(): CargoManifest[] {
+    return this.#loads('waiting', 'rejected');
+  }
+
+  /** Loads that wait for the driver, or that he is hauling. */
   openCargoManifests(): CargoManifest[] {
-    return this.list(CargoManifest).filter(
-      ({ uuid }) => (this.driverCargoManifestOfManifest(uuid)?.deliveryTime ?? null) === null,
-    );
+    return this.#loads('waiting', 'hauling');
   }
 
   /** The open load that is due first, by its pick-up or, where that doesn't count, its delivery. */

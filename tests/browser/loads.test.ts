@@ -89,6 +89,48 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   expect(await loads()).toContain('M-18 Dropped: T204 13 16:15 - 13 16:16');
 });
 
+test('a load that was delivered early is not offered again when the phone forgets who hauled it', async ({
+  page,
+}) => {
+  await phone.evaluate((phone) => {
+    const { cache } = phone.app;
+    for (const [bill, pickup] of [
+      ['M-17', '2026-10-31T08:00-05:00'],
+      ['NF-88230', '2026-11-03T08:00-06:00'],
+    ] as const) {
+      const scheduledPickupTime = Date.parse(pickup);
+      const schedule = { scheduledPickupTime, scheduledDeliveryTime: scheduledPickupTime + 3_600_000 };
+      cache.update(Object.assign(phone.load(bill)?.copy() ?? {}, schedule) as never);
+    }
+  });
+  await goTo('CargoManifestsPage');
+  await swipe(page, 'M-17', 'Pickup');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  await goTo('CargoManifestsPage');
+  await swipe(page, 'NF-88214', 'Deliver');
+  await tapHeader(page, 'Done');
+  await swipe(page, 'M-17', 'Deliver');
+  await tapHeader(page, 'Done');
+  await expect(row(page, 'M-17')).toContainText('Delivered');
+
+  await phone.evaluate(({ app }) => {
+    // The server has them: until then they stay.
+    for (const link of app.cache.driverCargoManifestsInRange(0, Date.now() * 2))
+      app.stores.expected.merge(link.copy());
+  });
+  await page.clock.fastForward(16 * 24 * 3_600_000);
+  await page.clock.runFor(60_000);
+  expect(await phone.evaluate(({ link }) => link('M-17'))).toBeNull();
+  await goTo('DashboardPage');
+  await expect(page.locator('#scheduledLoads')).toContainText('Next pickup in 4d 16h');
+  await goTo('CargoManifestSelectPage');
+  await expect(field(page, 'billNumber')).toHaveText(['NF-88230']);
+  await goTo('CargoManifestsPage');
+  await expect(row(page, 'M-17')).toContainText('Delivered');
+  await expect(row(page, 'M-17').getByText('Pickup')).toBeHidden();
+});
+
 /** What each form is opened with, and the page that "Done" leads to from here on the fourth page of a task. */
 const waysBack: [form: PageName, select: (phone: DriverPhone) => void, back: PageName][] = [
   ['TripStartFormPage', ({ app }) => app.selected.put('DriverTrip', null), 'DriverTerminalsPage'],

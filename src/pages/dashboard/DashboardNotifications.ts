@@ -156,7 +156,7 @@ export class DashboardNotifications {
       warn(scheduledLoads, false);
       return;
     }
-    const isHauled = cache.driverCargoManifestOfManifest(load.uuid) !== null;
+    const isHauled = cache.loadProgress(load) === 'hauling';
     const time = isHauled ? load.scheduledDeliveryTime : load.scheduledPickupTime;
     const isOverdue = time !== null && time < clock.now();
     let text = isHauled ? 'Next delivery' : 'Next pickup';

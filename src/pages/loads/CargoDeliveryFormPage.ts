@@ -60,8 +60,9 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   protected override store(): void {
     if (this.form.record.id === null) throw new Error('The load has not been picked up');
     super.store();
+    const { cache } = this.app;
     const load = this.#load;
-    if (load) this.app.cache.update(loadAfter(load, this.form.record));
+    if (load) cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(load.uuid)));
     else console.warn('A load that was delivered is no longer on this phone.');
   }
 

@@ -15,7 +15,9 @@ export class CargoManifestSelectPage extends ListPage {
   protected readonly changes = { types: [CargoManifest], delay: 0, onLoad: true };
   protected readonly view = template.bind(this.owner, {
     cargoManifestList: renderedList((load: CargoManifest) =>
-      loadRow(this.app, this.owner, load, 'CargoPickupFormPage'),
+      loadRow(this.app, this.owner, load, 'CargoPickupFormPage', () =>
+        this.app.history.goTo('CargoManifestsPage'),
+      ),
     ),
   });
 

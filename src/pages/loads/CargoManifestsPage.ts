@@ -29,7 +29,8 @@ export class CargoManifestsPage extends ListPage {
 
   protected refresh(): void {
     const { cache, clock } = this.app;
-    const loads = cache.list(CargoManifest).filter(({ status }) => status !== 'DriverRejected');
+    const isDeclined = (load: CargoManifest) => ['rejected', 'cancelled'].includes(cache.loadProgress(load));
+    const loads = cache.list(CargoManifest).filter((load) => !isDeclined(load));
     this.view.cargos.items = sortLoads(loads, clock.now(), 'latest first');
   }
 

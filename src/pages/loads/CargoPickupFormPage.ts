@@ -63,10 +63,11 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
   }
 
   protected override store(): void {
+    const { cache } = this.app;
     const load = this.#load;
     if (load === null) throw new Error('The load is no longer on this phone');
     super.store();
-    this.app.cache.update(loadAfter(load, this.form.record));
+    cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(load.uuid)));
   }
 
   protected override leave(): void {

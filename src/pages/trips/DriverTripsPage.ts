@@ -1,6 +1,6 @@
 import '../../ui/records/logRows.css';
 import { DriverTrip } from '../../records/index.ts';
-import { format } from '../../time/formats.ts';
+import { formatInZone } from '../../time/formats.ts';
 import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
@@ -22,15 +22,16 @@ export class DriverTripsPage extends ListPage {
   }
 
   #row(trip: DriverTrip): Widgets {
-    const { history, selected } = this.app;
+    const { dates, history, selected } = this.app;
     const { startTime, tripNumber } = trip;
+    const day = startTime && formatInZone('MMM Do', startTime, dates.getTerminalTimeZone());
     return {
       'driver-trip-item': onTap(() => {
         selected.put('DriverTrip', trip);
         history.goTo('TripEndFormPage');
       }),
       tripNumber: text(tripNumber),
-      startDate: text(startTime === null ? '' : `Started ${format('MMM Do', startTime)}`),
+      startDate: text(day ? `Started ${day}` : ''),
     };
   }
 }

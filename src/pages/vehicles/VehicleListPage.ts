@@ -7,7 +7,7 @@ import {
   type VehicleType,
   vehicleIcon,
 } from '../../records/index.ts';
-import { format } from '../../time/formats.ts';
+import { formatInZone } from '../../time/formats.ts';
 import { icon, onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
@@ -51,9 +51,12 @@ export class VehicleListPage extends ListPage {
 
   #row(vehicle: Vehicle): Widgets {
     const { accountId, assetId, licensePlate, type, uuid } = vehicle;
-    const link = this.app.cache.activeDriverVehicleOfVehicle(uuid);
+    const { cache, dates } = this.app;
+    const link = cache.activeDriverVehicleOfVehicle(uuid);
     const isOwn = this.#isOwn(vehicle);
-    const pickup = link?.pickupTime ? `Pickup ${format('MMM Do, YYYY', link.pickupTime)}` : null;
+    const pickup = link?.pickupTime
+      ? `Pickup ${formatInZone('MMM Do, YYYY', link.pickupTime, dates.getTerminalTimeZone())}`
+      : null;
     return {
       'vehicle-item': onTap(() => this.#edit(vehicle)),
       typeIcon: icon(vehicleIcon(type as VehicleType)),

@@ -62,6 +62,18 @@ test('a load is on the truck again without its delivery, and waits without its p
   expect(stored(DriverCargoManifest)).toEqual([]);
 });
 
+test('a load that was dropped and taken again is dropped still without the second pick-up', () => {
+  phone.cache.update(Object.assign(haul.copy(), { deliveryType: 'Dropped' }));
+  const again = new DriverCargoManifest({
+    driverUuid,
+    cargoManifestUuid: 'eggs',
+    pickupTime: at('20 13:00'),
+  });
+  phone.cache.add(again);
+  deleteRecord(phone.cache, again.toPickupEvent());
+  expect(phone.cache.list(CargoManifest)).toMatchObject([{ status: 'Dropped', delivered: true }]);
+});
+
 test('what a full storage kept half done is finished by deleting once more', () => {
   for (let changes = 0; ; changes++) {
     phone.storage.changesLeft = changes;

@@ -3,6 +3,7 @@ import {
   CargoManifest,
   DriverCargoManifest,
   LogEvent,
+  latestHaul,
   loadAfter,
   recordKind,
   simpleName,
@@ -38,7 +39,10 @@ function remove(cache: LogCache, event: LogEvent): void {
   if (record instanceof DriverCargoManifest) {
     // The load first: where the link can't be stored afterwards, its row remains, to be deleted once more.
     const load = cache.findByUuid(CargoManifest, record.cargoManifestUuid);
-    if (load) cache.update(loadAfter(load, reopened instanceof DriverCargoManifest ? reopened : null));
+    const links = cache.driverCargoManifestsOfManifest(record.cargoManifestUuid);
+    const others = links.filter((link) => link !== record);
+    const left = reopened instanceof DriverCargoManifest ? [...others, reopened] : others;
+    if (load) cache.update(loadAfter(load, latestHaul(left)));
   }
   if (reopened) cache.update(reopened);
   else cache.remove(record);

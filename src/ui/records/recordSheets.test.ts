@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   CargoManifest,
+  type CargoManifestStatus,
   DriverCargoManifest,
   DriverTerminal,
   DriverTrip,
@@ -41,10 +42,13 @@ class Driver {
     return this.has(vehicle, new DriverVehicle(link));
   }
   hauls(uuid: string, pickup: string | null, delivery: string | null = null): this {
-    this.has(new CargoManifest({ uuid, driverUuid }));
+    this.isGiven(uuid, null);
     if (pickup === null) return this;
     const times = { pickupTime: at(pickup), deliveryTime: delivery === null ? null : at(delivery) };
     return this.has(new DriverCargoManifest({ driverUuid, cargoManifestUuid: uuid, ...times }));
+  }
+  isGiven(uuid: string, status: CargoManifestStatus | null): this {
+    return this.has(new CargoManifest({ uuid, driverUuid, status }));
   }
   worksFor(...carriers: string[]): this {
     return this.has(...carriers.map((carrierUuid) => new DriverTerminal({ driverUuid, carrierUuid })));
@@ -123,6 +127,27 @@ test.each<[situation: string, Driver, item: string, ActionType, PageName]>([
     'Load Pickup',
     'History',
     'CargoManifestSelectPage',
+  ],
+  [
+    'one of two was rejected',
+    driver().hauls('eggs', null).isGiven('milk', 'DriverRejected'),
+    'Load Pickup',
+    'History',
+    'CargoPickupFormPage',
+  ],
+  [
+    'the only one was rejected',
+    driver().isGiven('milk', 'DriverRejected'),
+    'Load Pickup',
+    'History',
+    'CargoManifestSelectPage',
+  ],
+  [
+    'the only ones were cancelled or delivered',
+    driver().isGiven('milk', 'Cancelled').isGiven('eggs', 'Delivered'),
+    'Load Pickup',
+    'History',
+    'CargoFormPage',
   ],
   ['no load waits', driver(), 'Load Pickup', 'History', 'CargoFormPage'],
   ['none waits, of two carriers', driver().worksFor('lakes'), 'Load Pickup', 'History', 'CarrierSelectPage'],

@@ -84,11 +84,13 @@ const loadDelivery: Choice = {
 
 async function pickUpLoad(app: AppServices, owner: Owner): Promise<void> {
   const { cache, history, selected } = app;
-  const free = cache.unassignedCargoManifests();
-  selected.put('CargoManifest', free.length === 1 ? (free[0] ?? null) : null);
+  const offered = cache.unassignedCargoManifests();
+  const [free, another] = offered.filter((load) => cache.loadProgress(load) === 'waiting');
+  const isOnly = free !== undefined && another === undefined;
+  selected.put('CargoManifest', isOnly ? free : null);
   selected.put('DriverCargoManifest', null);
-  if (free.length > 0) {
-    history.goTo(free.length === 1 ? 'CargoPickupFormPage' : 'CargoManifestSelectPage');
+  if (offered.length > 0) {
+    history.goTo(isOnly ? 'CargoPickupFormPage' : 'CargoManifestSelectPage');
     return;
   }
   const carriers = cache.currentDriverTerminals();
