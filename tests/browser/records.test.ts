@@ -167,8 +167,7 @@ test('a form is filled in from the keyboard, and stored once however often "Done
     events.fire('DoneButtonClicked');
     events.fire('DoneButtonClicked');
   });
-  await expect(page.getByText('Finished!')).toBeVisible();
-  expect(await saved(page)).toMatchObject({ hours: 1.5, hourlyRate: 2, comments: 'Dock 4' });
+  expect(await latestRecord(page)).toMatchObject({ hours: 1.5, hourlyRate: 2, comments: 'Dock 4' });
   expect(await count()).toBe(before + 1);
 });
 

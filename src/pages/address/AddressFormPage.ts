@@ -1,10 +1,8 @@
 import { Address, AddressType } from '../../records/index.ts';
 import { Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
-import { phoneStep, postalCodeStep } from '../../ui/fields/FocusManager.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { phoneMask } from '../../ui/fields/mask.ts';
+import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
 import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
@@ -34,7 +32,7 @@ export class AddressFormPage extends FormPage {
     address1: addressBox(this.app.maps, 'geocode'),
     city: optionalTextBox,
     ...regionFields,
-    phone: maskedBox(phoneMask),
+    phone: phoneBox,
     validationPanel,
   });
   readonly #purpose = purposes.find((purpose) => this.app.selected.get(purpose)) ?? 'DestinationAddress';
@@ -47,7 +45,7 @@ export class AddressFormPage extends FormPage {
     // The load's form takes what it finds there for the answer.
     this.app.selected.put(this.#purpose, null);
     const form = this.#form;
-    const { address1, addressType, city, country, name, phone, postalCode } = this.view;
+    const { address1, addressType, city, name, phone, postalCode } = this.view;
     const type = typeOfStop[this.#purpose];
     form.record.type = type ?? form.record.type ?? 'Other';
     addressType.hidden = type !== null;
@@ -56,13 +54,7 @@ export class AddressFormPage extends FormPage {
     form.attach({ lineOne: address1, phoneNumber: phone, type: addressType });
     attachRegion(form, this.view);
     this.#given = form.record.copy();
-    this.enterOrder = [
-      name,
-      address1,
-      city,
-      postalCodeStep(postalCode, () => country.value),
-      phoneStep(phone),
-    ];
+    this.enterOrder = [name, address1, city, postalCode, phone];
 
     for (const box of [name, address1]) {
       attachPosition(form, box);

@@ -2,9 +2,7 @@ import { assetUuid, Carrier } from '../../records/index.ts';
 import { Template, tag } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
-import { phoneStep } from '../../ui/fields/FocusManager.ts';
-import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { phoneMask } from '../../ui/fields/mask.ts';
+import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
 import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
@@ -24,10 +22,10 @@ export abstract class CarrierForm extends FormPage {
     address1: addressBox(this.app.maps, 'geocode'),
     city: optionalTextBox,
     ...regionFields,
-    phone: maskedBox(phoneMask),
+    phone: phoneBox,
     useForTerminal: checkBox,
     logsEmail: optionalTextBox,
-    logsFaxNumber: maskedBox(phoneMask),
+    logsFaxNumber: phoneBox,
     validationPanel,
   });
   #form!: Binding<Carrier>;
@@ -55,7 +53,7 @@ export abstract class CarrierForm extends FormPage {
       'logsFaxNumber',
     );
     attachRegion(this.#form, this.view);
-    this.enterOrder = [assetId, name, address1, city, postalCode, phoneStep(phone)];
+    this.enterOrder = [assetId, name, address1, city, postalCode, phone];
     name.onSelect((place) => {
       if (place) this.fillIn({ ...addressOf(place), name: place.name, phone: place.phoneNumber });
     });

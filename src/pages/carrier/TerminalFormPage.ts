@@ -4,10 +4,8 @@ import { dateInZone } from '../../time/zones.ts';
 import { Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
-import { phoneStep, postalCodeStep } from '../../ui/fields/FocusManager.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { phoneMask } from '../../ui/fields/mask.ts';
+import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
 import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage, formMessages } from '../../ui/forms/FormPage.ts';
@@ -27,7 +25,7 @@ export class TerminalFormPage extends FormPage {
     city: optionalTextBox,
     ...regionFields,
     timeZone: listSelect<string>({ text: (zone) => zone.replaceAll('_', ' '), items: terminalZones }),
-    phone: maskedBox(phoneMask),
+    phone: phoneBox,
     driverCarrierId: optionalTextBox,
     dateCreated: dateBox,
     ...formMessages,
@@ -36,19 +34,13 @@ export class TerminalFormPage extends FormPage {
 
   override shown(): void {
     super.shown();
-    const { address1, city, country, dateCreated, driverCarrierId, phone, postalCode } = this.view;
+    const { address1, city, dateCreated, driverCarrierId, phone, postalCode } = this.view;
     const terminal = this.#open();
     this.#form = bind(terminal).attach(this.view, 'address1', 'city', 'timeZone', 'phone');
     attachRegion(this.#form, this.view);
     dateCreated.value = dateInZone(this.app.clock.now(), terminal.timeZone);
     address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
-    this.enterOrder = [
-      address1,
-      city,
-      postalCodeStep(postalCode, () => country.value),
-      phoneStep(phone),
-      driverCarrierId,
-    ];
+    this.enterOrder = [address1, city, postalCode, phone, driverCarrierId];
   }
 
   #open(): Terminal {

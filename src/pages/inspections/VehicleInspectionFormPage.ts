@@ -7,6 +7,7 @@ import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formMessages } from '../../ui/forms/FormPage.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
+import { attachTime } from '../../ui/forms/times.ts';
 import { noteVehicles } from './inspectedVehicles.ts';
 import html from './VehicleInspectionFormPage.html?raw';
 
@@ -54,8 +55,9 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
     return onDuty?.time == null ? dayStart : truncateToMinute(onDuty.time + minuteMs);
   }
 
-  protected fill(draft: VehicleInspectionLogEvent): void {
+  protected override fill(draft: VehicleInspectionLogEvent): void {
     const { view } = this;
+    attachTime(this.app, this.form, view.time, 'time');
     this.form.attach(view, 'comments');
     this.enterOrder = [view.comments];
     const issues = this.app.cache.vehicleIssuesOfInspection(draft.uuid).length;

@@ -42,7 +42,7 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
     return link;
   }
 
-  protected fill(): void {
+  protected override fill(): void {
     const { app, form, view } = this;
     const load = this.#load;
     view.headerTitle.textContent = load

@@ -77,7 +77,7 @@ export class CargoFormPage extends RecordPage<CargoManifest> {
     });
   }
 
-  protected fill(load: CargoManifest): void {
+  protected override fill(load: CargoManifest): void {
     const { app, form, view } = this;
     this.#attachSchedule('scheduledPickupTime');
     this.#attachSchedule('scheduledDeliveryTime');

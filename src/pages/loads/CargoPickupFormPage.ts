@@ -43,7 +43,7 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
     return offered.sort((a, b) => Number(present.has(b)) - Number(present.has(a)));
   }
 
-  protected fill(): void {
+  protected override fill(): void {
     const { app, form, view } = this;
     const load = this.#load;
     view.headerTitle.textContent = load ? `Bill #: ${load.billNumber ?? ''}` : 'Error missing cargo manifest';

@@ -32,7 +32,7 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
     return log.copy();
   }
 
-  protected fill(log: DriverLog): void {
+  protected override fill(log: DriverLog): void {
     const { app, form, view } = this;
     const unit = app.settings.distanceUnit();
     log.driverDistanceUnits ??= unit;

@@ -1,31 +1,27 @@
 import { MaintenanceLogEvent } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
-import { numberBox, optionalTextBox, textBox, withoutBlanks } from '../../ui/fields/textBoxes.ts';
+import { numberBox, optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { attachPosition, businessBox } from '../../ui/forms/places.ts';
-import { attachReading, odometerAt } from '../../ui/forms/units.ts';
-import html from './MaintenanceFormPage.html?raw';
-
-const template = new Template('MaintenanceFormPage', html);
+import { businessBox, placed } from '../../ui/forms/places.ts';
+import { timeRow } from '../../ui/forms/times.ts';
+import { odometerAt, readingRow } from '../../ui/forms/units.ts';
 
 export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
   override readonly header = { title: 'Maintenance' };
   protected readonly type = MaintenanceLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    vehicle: vehicleSelect(this.app.cache),
-    maintenanceType: optionalTextBox,
-    totalCost: numberBox,
-    odometer: numberBox,
-    repairShop: businessBox(this.app),
-    invoiceNumber: optionalTextBox,
-    comments: textBox,
-    pictureBase64: pictureField(this.app.images),
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'maintenanceFormContent', {
+    time: timeRow(this.app),
+    vehicle: row('Vehicle', vehicleSelect(this.app.cache), 'vehicleUuid'),
+    maintenanceType: row('Maint. Type', optionalTextBox),
+    totalCost: row('Cost $', numberBox),
+    odometer: readingRow('Odometer', this.app),
+    optional: heading('Optional'),
+    repairShop: row('Repair Shop', businessBox(this.app), placed(orAbsent)),
+    invoiceNumber: row('Invoice #', optionalTextBox),
+    comments: row('Comments', textBox),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.totalCost, this.view.odometer, this.view.maintenanceType];
 
@@ -35,22 +31,10 @@ export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
     if (record.odometer === null) Object.assign(record, odometerAt(app, app.clock.now()));
   }
 
-  protected fill(): void {
+  protected override fill(): void {
     const { app, form, view } = this;
     view.vehicle.items = uuidsOf(offeredVehicles(app));
-    form
-      .attach(view, 'maintenanceType', 'totalCost', 'invoiceNumber', 'comments', 'pictureBase64')
-      .attach({ vehicleUuid: view.vehicle, repairShop: withoutBlanks(view.repairShop) });
-    attachReading(app, form, view.odometer, 'odometer');
-    attachPosition(form, view.repairShop);
     // The suggestion that was picked names only the shop, its address also the way there.
     view.repairShop.onSelect((address) => address && form.set('repairShop', `${address}`));
-    this.enterOrder = [
-      view.maintenanceType,
-      view.totalCost,
-      view.odometer,
-      view.invoiceNumber,
-      view.comments,
-    ];
   }
 }

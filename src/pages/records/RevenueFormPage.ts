@@ -1,17 +1,12 @@
 import { CargoManifest, RevenueLogEvent, RevenueType, twoDecimals } from '../../records/index.ts';
 import { hourMs } from '../../time/zones.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { resultField } from '../../ui/fields/ResultField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { loadSelect } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 import { takenOver } from '../../ui/forms/units.ts';
-import html from './RevenueFormPage.html?raw';
-
-const template = new Template('RevenueFormPage', html);
 
 /** The figures from which pay is worked out, with what the driver reads where one is missing. */
 const figures = {
@@ -25,7 +20,7 @@ const figures = {
 type Figure = keyof typeof figures;
 const figureNames = Object.keys(figures) as Figure[];
 
-/** The figures of each way of pay: shown, in the order in which Enter moves on, and required, in that of the messages. */
+/** The figures of each way of pay: those that are shown, and those required, in the order of their messages. */
 const formulas: Record<
   RevenueType,
   { readonly shown: readonly Figure[]; readonly required: readonly Figure[] }
@@ -39,19 +34,18 @@ const formulas: Record<
 export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
   override readonly header = { title: 'Revenue Record' };
   protected readonly type = RevenueLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    load: loadSelect(this.app.cache),
-    type: listSelect<RevenueType>(),
-    gross: numberBox,
-    percentage: numberBox,
-    distanceRate: numberBox,
-    totalDistance: numberBox,
-    hourlyRate: numberBox,
-    hours: numberBox,
-    comments: textBox,
-    totalOne: resultField,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'revenueFormContent', {
+    time: timeRow(this.app),
+    load: row('Load', loadSelect(this.app.cache), 'manifestUuid'),
+    type: row('Type', listSelect<RevenueType>({ items: RevenueType.names })),
+    gross: row('Gross', numberBox),
+    percentage: row('Percentage', numberBox),
+    distanceRate: row('Rate ($/mi.)', numberBox),
+    totalDistance: row('Distance Mi.', numberBox),
+    hourlyRate: row('Rate $/Hr', numberBox),
+    hours: row('Hours', numberBox),
+    comments: row('Comments', textBox),
+    totalOne: result(),
   });
   protected override readonly checked = [this.view.type];
 
@@ -60,15 +54,13 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
     record.type ??= RevenueType.names.find((name) => name === last) ?? 'RatePerMile';
   }
 
-  protected fill(record: RevenueLogEvent): void {
+  protected override fill(record: RevenueLogEvent): void {
     const { app, form, view } = this;
     const distanceUnits = record.distanceUnits ?? app.settings.distanceUnit();
     record.distanceUnits = distanceUnits;
     const unit = distanceUnits === 'MILE' ? 'Mi.' : 'Km.';
     view.distanceRate.label = `Rate ($/${unit.toLowerCase()})`;
     view.totalDistance.label = `Distance ${unit}`;
-    view.type.items = RevenueType.names;
-    form.attach(view, 'type', ...figureNames, 'comments').attach({ manifestUuid: view.load });
     view.load.onChange(() => {
       const load = app.cache.findByUuid(CargoManifest, view.load.value);
       if (load) this.#takeFigures(load, distanceUnits);
@@ -78,7 +70,6 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
       const { type } = record;
       const shown = type === null ? [] : formulas[type].shown;
       for (const name of figureNames) view[name].hidden = !shown.includes(name);
-      this.enterOrder = [...shown.map((name) => view[name]), view.comments];
       const pay = record.shownPay();
       const isTotal = type === 'RatePerMile' || type === 'RatePerHour';
       view.totalOne.show(

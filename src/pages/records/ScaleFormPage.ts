@@ -1,17 +1,13 @@
 import { ScaleLogEvent, ScaleType } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { loadSelect } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { attachPosition } from '../../ui/forms/places.ts';
-import html from './ScaleFormPage.html?raw';
-
-const template = new Template('ScaleFormPage', html);
+import { placed } from '../../ui/forms/places.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 
 const axles = ['axleOne', 'axleTwo', 'axleThree', 'axleFour', 'axleFive', 'axleSix', 'axleSeven'] as const;
 /** A truck with its trailer has a steer axle and two groups; weighed one by one, there are up to seven. */
@@ -20,21 +16,20 @@ const tandemAxles = axles.slice(0, 3);
 export class ScaleFormPage extends LogEventPage<ScaleLogEvent> {
   override readonly header = { title: 'Scale Record' };
   protected readonly type = ScaleLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    type: listSelect<ScaleType>(),
-    manifestUuid: loadSelect(this.app.cache),
-    location: addressBox(this.app.maps, '(cities)'),
-    axleOne: numberBox,
-    axleTwo: numberBox,
-    axleThree: numberBox,
-    axleFour: numberBox,
-    axleFive: numberBox,
-    axleSix: numberBox,
-    axleSeven: numberBox,
-    comments: textBox,
-    pictureBase64: pictureField(this.app.images),
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'scaleFormContent', {
+    time: timeRow(this.app),
+    type: row('Type', listSelect<ScaleType>({ items: ScaleType.names })),
+    manifestUuid: row('Load', loadSelect(this.app.cache)),
+    location: row('Location', addressBox(this.app.maps, '(cities)'), placed()),
+    axleOne: row('Axle', numberBox),
+    axleTwo: row('Axle', numberBox),
+    axleThree: row('Axle', numberBox),
+    axleFour: row('Axle', numberBox),
+    axleFive: row('Axle', numberBox),
+    axleSix: row('Axle', numberBox),
+    axleSeven: row('Axle', numberBox),
+    comments: row('Comments', textBox),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.type, this.view.manifestUuid];
 
@@ -42,13 +37,9 @@ export class ScaleFormPage extends LogEventPage<ScaleLogEvent> {
     record.type ??= 'Tandem';
   }
 
-  protected fill(record: ScaleLogEvent): void {
-    const { app, form, view } = this;
-    record.units ??= app.settings.weightUnit();
-    view.type.items = ScaleType.names;
-    form.attach(view, 'type', 'manifestUuid', 'location', ...axles, 'comments', 'pictureBase64');
-    attachPosition(form, view.location);
-    view.type.onChange(() => this.#showAxles(record));
+  protected override fill(record: ScaleLogEvent): void {
+    record.units ??= this.app.settings.weightUnit();
+    this.view.type.onChange(() => this.#showAxles(record));
     this.#showAxles(record);
   }
 
@@ -61,6 +52,5 @@ export class ScaleFormPage extends LogEventPage<ScaleLogEvent> {
       view[name].label = index === 0 ? `Steer axle ${unit}` : `${group} #${index + 1} ${unit}`;
       view[name].hidden = index >= shown.length;
     }
-    this.enterOrder = [view.location, ...shown.map((name) => view[name]), view.comments];
   }
 }

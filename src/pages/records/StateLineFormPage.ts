@@ -1,17 +1,13 @@
 import { isPowerUnit, RegionTables, StateLineLogEvent } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { stateSelect } from '../../ui/fields/ListSelect.ts';
-import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { presentState } from '../../ui/forms/places.ts';
-import { attachReading } from '../../ui/forms/units.ts';
-import html from './StateLineFormPage.html?raw';
-
-const template = new Template('StateLineFormPage', html);
+import { timeRow } from '../../ui/forms/times.ts';
+import { readingRow } from '../../ui/forms/units.ts';
 
 const offeredPowerUnits = (app: AppServices) => offeredVehicles(app).filter(({ type }) => isPowerUnit(type));
 const provinces = [...RegionTables.canadianProvinces().keys()].sort();
@@ -19,14 +15,13 @@ const provinces = [...RegionTables.canadianProvinces().keys()].sort();
 export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
   override readonly header = { title: 'State Line' };
   protected readonly type = StateLineLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    stateExiting: stateSelect,
-    stateEntering: stateSelect,
-    vehicle: vehicleSelect(this.app.cache),
-    odometer: numberBox,
-    comments: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'stateLineFormContent', {
+    time: timeRow(this.app),
+    stateExiting: row('State Exiting', stateSelect),
+    stateEntering: row('State Entering', stateSelect),
+    vehicle: row('Vehicle', vehicleSelect(this.app.cache), 'vehicleUuid'),
+    odometer: readingRow('Odometer', this.app),
+    comments: row('Comments', textBox),
   });
   protected override readonly checked = [this.view.odometer, this.view.stateEntering, this.view.stateExiting];
 
@@ -38,13 +33,10 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
     record.vehicleUuid ??= offeredPowerUnits(this.app)[0]?.uuid ?? null;
   }
 
-  protected fill(): void {
+  protected override fill(): void {
     const { app, form, view } = this;
     const { stateEntering, stateExiting } = view;
     view.vehicle.items = uuidsOf(offeredPowerUnits(app));
-    form.attach(view, 'stateExiting', 'stateEntering', 'comments').attach({ vehicleUuid: view.vehicle });
-    attachReading(app, form, view.odometer, 'odometer');
-    this.enterOrder = [view.odometer, view.comments];
 
     const allStates = stateExiting.items;
     const offerNeighbours = () => {

@@ -1,26 +1,23 @@
 import { twoDecimals, YardWorkLogEvent, YardWorkType } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { resultField } from '../../ui/fields/ResultField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import html from './YardWorkFormPage.html?raw';
+import { timeRow } from '../../ui/forms/times.ts';
 
-const template = new Template('YardWorkFormPage', html);
+/** Offered to whoever has never entered a rate. */
+const usualRate = '20.0';
 
 export class YardWorkFormPage extends LogEventPage<YardWorkLogEvent> {
   override readonly header = { title: 'Yard Work' };
   protected readonly type = YardWorkLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    type: listSelect<YardWorkType>(),
-    hours: numberBox,
-    rate: numberBox,
-    comments: textBox,
-    totalCompensation: resultField,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'yardWorkFormContent', {
+    time: timeRow(this.app),
+    type: row('Type', listSelect<YardWorkType>({ items: YardWorkType.names })),
+    hours: row('Hours', numberBox),
+    rate: row('Rate $/Hr:', numberBox, null),
+    comments: row('Comments', textBox),
+    totalCompensation: result(),
   });
   protected override readonly checked = [this.view.hours, this.view.type];
 
@@ -28,17 +25,16 @@ export class YardWorkFormPage extends LogEventPage<YardWorkLogEvent> {
     record.hourlyRate ??= this.app.keys.getHourlyRate();
   }
 
-  protected fill(record: YardWorkLogEvent): void {
+  protected override fill(record: YardWorkLogEvent): void {
     const { form, view } = this;
-    view.type.items = YardWorkType.names;
-    form.attach(view, 'type', 'hours', 'comments');
     const { hourlyRate, id } = record;
-    // Whoever has never entered a rate is offered the one in the template.
-    if (id === null && hourlyRate === null) record.hourlyRate = view.rate.value;
-    else view.rate.value = hourlyRate;
+    view.rate.value = hourlyRate;
+    if (id === null && hourlyRate === null) {
+      view.rate.text = usualRate;
+      record.hourlyRate = view.rate.value;
+    }
     // A rate that the driver only clears stays.
     view.rate.onChange(() => form.set('hourlyRate', view.rate.value ?? hourlyRate));
-    this.enterOrder = [view.hours, view.rate, view.comments];
 
     const showTotal = () => {
       const total = (view.rate.value ?? 0) * (record.hours ?? 0);

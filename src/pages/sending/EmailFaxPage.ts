@@ -6,8 +6,7 @@ import type { AppServices } from '../../ui/AppServices.ts';
 import { Template, tag } from '../../ui/binder.ts';
 import { type DayRange, rangeBox } from '../../ui/fields/datePickers.ts';
 import { savingMessage } from '../../ui/fields/LoadingMessage.ts';
-import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { phoneMask } from '../../ui/fields/mask.ts';
+import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { once } from '../../ui/forms/once.ts';
 import { Page } from '../../ui/Page.ts';
@@ -54,7 +53,7 @@ export class EmailFaxPage extends Page {
     printLogs: tag('ion-button'),
     emailAddress: textBox,
     emailLogs: tag('ion-button'),
-    faxNumber: maskedBox(phoneMask),
+    faxNumber: phoneBox,
     faxLogs: tag('ion-button'),
     statusMessage: savingMessage,
   });
@@ -106,7 +105,7 @@ export class EmailFaxPage extends Page {
   async #fax(): Promise<void> {
     const { emailLogs, faxLogs, faxNumber, printLogs } = this.view;
     const number = faxNumber.value;
-    const isWhole = number?.length === phoneMask.length;
+    const isWhole = faxNumber.isFull;
     const setBusy = (isBusy: boolean) => {
       for (const button of [emailLogs, faxLogs, printLogs]) button.disabled = isBusy;
     };

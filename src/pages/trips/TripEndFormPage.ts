@@ -25,7 +25,7 @@ export class TripEndFormPage extends RecordPage<DriverTrip> {
     return trip;
   }
 
-  protected fill({ startTime }: DriverTrip): void {
+  protected override fill({ startTime }: DriverTrip): void {
     const { endComments, endTime } = this.view;
     this.form.attach(this.view, 'endComments');
     attachTime(this.app, this.form, endTime, 'endTime');

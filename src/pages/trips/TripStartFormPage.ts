@@ -33,7 +33,7 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
     return trip;
   }
 
-  protected fill(): void {
+  protected override fill(): void {
     const { startComments, startTime, tripNumber } = this.view;
     this.form.attach(this.view, 'tripNumber', 'startComments');
     attachTime(this.app, this.form, startTime, 'startTime');

@@ -36,7 +36,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
     return link;
   }
 
-  protected fill(link: DriverVehicle): void {
+  protected override fill(link: DriverVehicle): void {
     const { dropoffComments, headerTitle, time } = this.view;
     const [inUse] = this.app.cache.vehiclesInUse([link]);
     if (inUse) headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId}`;

@@ -42,7 +42,7 @@ export class VehicleFormPage extends RecordPage<Vehicle> {
     return vehicle;
   }
 
-  protected fill({ accountId, id, type }: Vehicle): void {
+  protected override fill({ accountId, id, type }: Vehicle): void {
     const { assetId, description, licensePlate, make, model, taxableGrossWeight, vin, year } = this.view;
     this.form.attach(this.view, 'assetId', 'licensePlate', 'vin', 'fuelType');
     this.form.attach(this.view, 'make', 'model', 'year', 'taxableGrossWeight', 'description');

@@ -28,7 +28,7 @@ export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
     );
   }
 
-  protected fill({ vehicleId, vehicleUuid }: DriverVehicle): void {
+  protected override fill({ vehicleId, vehicleUuid }: DriverVehicle): void {
     const { headerTitle, pickupComments, time } = this.view;
     const vehicle = this.app.cache.findByUuid(Vehicle, vehicleUuid);
     if (this.#isNew) headerTitle.textContent = `Vehicle #: ${vehicleId ?? ''}`;

@@ -1,63 +1,36 @@
 import { closeKeyboard, scrollTop } from '../shell/PageShell.ts';
-import type { Field } from './Field.ts';
+import type { InputField } from './textBoxes.ts';
 
-interface Step {
-  readonly field: Pick<Field<unknown>, 'row' | 'focus'>;
-  /** True once the box is full: the focus then moves on without Enter. */
-  readonly isFull?: () => boolean;
-  readonly ignoresEnter?: () => boolean;
-}
-
-type TextField = Step['field'] & { readonly value: string | null };
-
-/** The length of "(555) 123-4567". */
-const phoneLength = 14;
-const postalLengths: Readonly<Record<string, number>> = { US: 5, CA: 7 };
+type Box = Pick<InputField<unknown>, 'row' | 'focus' | 'hidden' | 'isFull' | 'movesOn'>;
 
 /** Lets a form be filled in from the keyboard alone: Enter moves to the next field, and out of the last one. */
 export class FocusManager {
-  #steps: readonly Step[] = [];
+  /** In the order in which the focus moves. Those that are hidden are passed over. */
+  fields: readonly Box[] = [];
 
   /** `form` holds all the fields of the chain. */
   constructor(form: HTMLElement) {
     form.addEventListener('keydown', ({ key, repeat, isComposing, target }) => {
-      const step = this.#stepOf(target);
-      if (key === 'Enter' && !repeat && !isComposing && step && !step.ignoresEnter?.()) this.#next(step);
+      const box = this.#boxOf(target);
+      if (key === 'Enter' && !repeat && !isComposing && box && box.movesOn !== 'never') this.#next(box);
     });
     form.addEventListener('input', ({ target }) => {
-      const step = this.#stepOf(target);
-      if (step?.isFull?.()) this.#next(step);
+      const box = this.#boxOf(target);
+      if (box?.movesOn === 'full' && box.isFull) this.#next(box);
     });
   }
 
-  /** The order of the fields; phone and postal-code boxes are made with the functions below. */
-  set fields(fields: readonly (Step['field'] | Step)[]) {
-    this.#steps = fields.map((field) => ('field' in field ? field : { field }));
+  #boxOf(target: EventTarget | null): Box | undefined {
+    return this.fields.find(({ row }) => row.contains(target as Node));
   }
 
-  #stepOf(target: EventTarget | null): Step | undefined {
-    return this.#steps.find(({ field }) => field.row.contains(target as Node));
-  }
-
-  #next(step: Step): void {
-    const next = this.#steps[this.#steps.indexOf(step) + 1];
+  #next(box: Box): void {
+    const next = this.fields.slice(this.fields.indexOf(box) + 1).find(({ hidden }) => !hidden);
     if (next) {
-      next.field.focus();
+      next.focus();
     } else {
       closeKeyboard();
       scrollTop();
     }
   }
 }
-
-export const phoneStep = (field: TextField): Step => ({
-  field,
-  isFull: () => field.value?.length === phoneLength,
-});
-
-/** Outside the United States and Canada a postal code has no known end, and Enter stays in the box. */
-export const postalCodeStep = (field: TextField, country: () => string | null): Step => ({
-  field,
-  isFull: () => field.value?.length === postalLengths[country() ?? ''],
-  ignoresEnter: () => postalLengths[country() ?? ''] === undefined,
-});

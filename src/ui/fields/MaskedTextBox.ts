@@ -1,5 +1,5 @@
 import type { Widget } from '../binder.ts';
-import { Mask } from './mask.ts';
+import { Mask, phoneMask } from './mask.ts';
 import { InputField } from './textBoxes.ts';
 
 /** A text box with an input mask: phone numbers, postal codes, years. */
@@ -19,6 +19,10 @@ export class MaskedTextBox extends InputField<string | null> {
       if (target instanceof HTMLInputElement && !isSelecting) this.#placeCaret(target);
     });
     this.setMask(mask);
+  }
+
+  override get isFull(): boolean {
+    return this.#mask.isComplete;
   }
 
   /** Another mask empties the box. */
@@ -55,6 +59,14 @@ export class MaskedTextBox extends InputField<string | null> {
     box.setSelectionRange(this.#mask.caret, this.#mask.caret);
   }
 }
+
+/** A phone or fax number. */
+export const phoneBox: Widget<MaskedTextBox> = (row) => {
+  const box = new MaskedTextBox(row, phoneMask);
+  box.type = 'tel';
+  box.movesOn = 'full';
+  return box;
+};
 
 export const maskedBox =
   (mask: string): Widget<MaskedTextBox> =>

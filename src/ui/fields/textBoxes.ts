@@ -6,6 +6,8 @@ import { Field } from './Field.ts';
  * row's label.
  */
 export abstract class InputField<T> extends Field<T> {
+  /** What leads from this box to the next one. Of a box that is full Enter leads on, too. */
+  movesOn: 'enter' | 'full' | 'never' = 'enter';
   protected readonly input: HTMLIonInputElement;
 
   constructor(row: HTMLElement) {
@@ -22,6 +24,15 @@ export abstract class InputField<T> extends Field<T> {
   get text(): string {
     return String(this.input.value ?? '');
   }
+  /** Types for the driver, who finds the text as it stands here. */
+  set text(text: string) {
+    this.input.value = text;
+  }
+
+  /** Whether nothing more can be typed. */
+  get isFull(): boolean {
+    return false;
+  }
 
   /** Runs on Enter, once there is something in the box. */
   onEnter(act: () => void): void {
@@ -32,6 +43,11 @@ export abstract class InputField<T> extends Field<T> {
 
   override set label(label: string) {
     this.input.label = label;
+  }
+
+  /** Decides which keyboard the phone brings up, and what it offers to fill in. */
+  set type(type: 'email' | 'tel') {
+    this.input.type = type;
   }
 
   set readonly(readonly: boolean) {

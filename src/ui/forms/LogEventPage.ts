@@ -5,7 +5,7 @@ import { truncateToMinute } from '../../time/zones.ts';
 import type { DateTimePickerTextBox } from '../fields/datePickers.ts';
 import type { FormView } from './FormPage.ts';
 import { RecordPage } from './RecordPage.ts';
-import { attachTime, timeOfNewRecord } from './times.ts';
+import { timeOfNewRecord } from './times.ts';
 
 /** The form of one kind of log event: the one in `SelectedLogEvents`, or a new one. */
 export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
@@ -24,11 +24,6 @@ export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
       this.propose(record, time);
     }
     return record;
-  }
-
-  override shown(): void {
-    super.shown();
-    attachTime(this.app, this.form, this.view.time, 'time');
   }
 
   protected override store(): void | Promise<void> {

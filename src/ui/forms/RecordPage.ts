@@ -1,13 +1,14 @@
 import { type StoredRecord, simpleName } from '../../records/index.ts';
 import type { Field } from '../fields/Field.ts';
-import { type Binding, bind } from './binding.ts';
-import { FormPage } from './FormPage.ts';
+import { type AnyForm, type Binding, bind } from './binding.ts';
+import { FormPage, type FormView } from './FormPage.ts';
 
 /**
  * The form of one record. It edits a copy, and what the driver leaves alone stays as it was stored. A page says which
  * record that is, which fields show it and which are checked.
  */
 export abstract class RecordPage<T extends StoredRecord> extends FormPage {
+  protected abstract override readonly view: FormView & { readonly show?: (form: AnyForm) => void };
   /** Checked on "Done", in the order of their messages. */
   protected readonly checked: readonly Field<unknown>[] = [];
   /** The record under edit, and the fields that show it. */
@@ -16,13 +17,14 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
   /** A copy of the record that the opener selected, or a new one. */
   protected abstract open(): T;
 
-  /** Puts the record into the fields. */
-  protected abstract fill(record: T): void;
+  /** What the form needs besides its fields, which show the record by then. */
+  protected fill(_record: T): void {}
 
   override shown(): void {
     super.shown();
     const record = this.open();
     this.form = bind(record);
+    this.view.show?.(this.form);
     this.fill(record);
     if (record.id === null) this.form.readFields();
   }

@@ -6,6 +6,14 @@ type Shown<T> = Pick<Field<T>, 'value' | 'onChange'>;
 type Name<T> = Extract<keyof T, string>;
 type Listener<T> = (name: Name<T>, value: unknown, old: unknown) => void;
 
+/** The form of whatever record: for fields that are told the name of what they show. */
+export interface AnyForm {
+  readonly record: RecordBase;
+  get(name: string): unknown;
+  attach(view: Readonly<Record<string, Shown<unknown>>>): unknown;
+  refresh(): void;
+}
+
 /** Keeps a record and the form that shows it the same. The record is the page's own: a copy, or a new one. */
 export class Binding<T extends RecordBase> {
   readonly #fields = new Map<Name<T>, Shown<unknown>>();

@@ -1,24 +1,29 @@
-import type { RecordBase } from '../../records/record.ts';
 import { RegionTables } from '../../records/regions.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type AddressTextBox, addressBox } from '../fields/AddressTextBox.ts';
-import type { Binding } from './binding.ts';
+import type { AnyForm } from './binding.ts';
+import { type Attach, byName } from './formOf.ts';
 
 /** A text box that suggests businesses, those near the phone first. */
 export const businessBox = ({ location, maps }: Pick<AppServices, 'location' | 'maps'>) =>
   addressBox(maps, 'establishment', () => location.lastLocation);
 
 /** Gives the record the position of each place that the driver picks. One without a position changes nothing. */
-export function attachPosition<T extends RecordBase & { latitude: number | null; longitude: number | null }>(
-  form: Binding<T>,
-  box: AddressTextBox,
-): void {
+export function attachPosition(form: Pick<AnyForm, 'record'>, box: AddressTextBox): void {
   box.onSelect((address) => {
     if (address === null || address.latitude === null || address.longitude === null) return;
     const { latitude, longitude } = address;
     Object.assign(form.record, { latitude, longitude });
   });
 }
+
+/** For a row whose place also gives the record its position. */
+export const placed =
+  (attach: Attach<AddressTextBox> = byName): Attach<AddressTextBox> =>
+  (form, box, name) => {
+    attach(form, box, name);
+    attachPosition(form, box);
+  };
 
 /** The code of the state in which the phone was last. */
 export function presentState({ location }: Pick<AppServices, 'location'>): string | null {

@@ -8,10 +8,12 @@ import type { Binding } from './binding.ts';
 const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort();
 
 /** What addresses look like in each country. */
-const countries: Readonly<Record<string, { states: readonly string[]; postalCode: string }>> = {
+const countries: Readonly<
+  Record<string, { states: readonly string[]; postalCode: string; movesOn?: 'never' }>
+> = {
   US: { states: codesOf(RegionTables.usStates()), postalCode: '#####' },
   CA: { states: codesOf(RegionTables.canadianProvinces()), postalCode: 'A#A #A#' },
-  MX: { states: codesOf(RegionTables.mexicanStates()), postalCode: '#####' },
+  MX: { states: codesOf(RegionTables.mexicanStates()), postalCode: '#####', movesOn: 'never' },
 };
 
 /** The fields that say where an address lies. */
@@ -36,6 +38,7 @@ export function attachRegion<T extends Located>(form: Binding<T>, view: Fields<t
     if (!country) return;
     view.state.items = country.states;
     view.postalCode.setMask(country.postalCode);
+    view.postalCode.movesOn = country.movesOn ?? 'full';
   };
   const firstState = () => view.state.items[0] ?? null;
 

@@ -1,8 +1,9 @@
 import type { RecordBase } from '../../records/record.ts';
 import { inZone, minuteMs, truncateToMinute, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import type { DateTimePickerTextBox } from '../fields/datePickers.ts';
-import type { Binding } from './binding.ts';
+import { type DateTimePickerTextBox, dateTimeBox } from '../fields/datePickers.ts';
+import type { AnyForm } from './binding.ts';
+import { row } from './formOf.ts';
 
 export const wallClock = (instant: number, zone: ZoneId): Temporal.PlainDateTime =>
   inZone(instant, zone).toPlainDateTime();
@@ -39,18 +40,18 @@ export function proposeTime<Name extends string>(
  * Once the driver has picked another time, the record holds that minute and the zone; until then both stay as they were
  * stored.
  */
-export function attachTime<Name extends string, T extends Timed<Name>>(
+export function attachTime(
   { dates }: Pick<AppServices, 'dates'>,
-  form: Binding<T>,
+  form: AnyForm,
   box: DateTimePickerTextBox,
-  name: Name,
+  name: string,
   zone: string = dates.getTerminalTimeZone(),
 ): void {
-  const time: number | null = form.record[name];
+  const time = form.get(name) as number | null;
   box.max = wallClock(dates.dayEndDaysAhead(1), zone);
   box.value = time === null ? null : wallClock(time, zone);
   box.onChange(() => {
-    const picked = box.getDateTime(zone, form.record[name]);
+    const picked = box.getDateTime(zone, form.get(name) as number | null);
     Object.assign(form.record, {
       [name]: picked === null ? null : truncateToMinute(picked),
       [`${name}zone`]: zone,
@@ -58,3 +59,7 @@ export function attachTime<Name extends string, T extends Timed<Name>>(
     form.refresh();
   });
 }
+
+/** The row of such an instant, which the record has under the row's own name or under `shows`. */
+export const timeRow = (app: Pick<AppServices, 'dates'>, shows?: string) =>
+  row('Time', dateTimeBox, (form, box, name) => attachTime(app, form, box, shows ?? name));

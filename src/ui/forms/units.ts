@@ -1,29 +1,25 @@
 import { inUnits } from '../../hos/distance.ts';
-import type { RecordBase } from '../../records/record.ts';
 import type { AppServices } from '../AppServices.ts';
 import type { Field } from '../fields/Field.ts';
-import type { Binding } from './binding.ts';
-
-/** A record with a distance of that name, and its unit. */
-type Measured<Name extends string> = RecordBase &
-  Record<Name, number | null> &
-  Record<`${Name}Units`, string | null>;
+import { numberBox } from '../fields/textBoxes.ts';
+import type { AnyForm } from './binding.ts';
+import { row } from './formOf.ts';
 
 /**
- * Shows a reading whose label names no unit. What the driver types is in the unit of the settings; what he leaves alone,
- * or puts back, keeps its own.
+ * Shows a reading whose label names no unit; the record has that beside it. What the driver types is in the unit of the
+ * settings; what he leaves alone, or puts back, keeps its own.
  */
-export function attachReading<Name extends string, T extends Measured<Name>>(
+export function attachReading(
   { settings }: Pick<AppServices, 'settings'>,
-  form: Binding<T>,
+  form: AnyForm,
   box: Field<number | null>,
-  name: Name,
+  name: string,
 ): void {
   const present = settings.distanceUnit();
-  const unitName = `${name}Units` as const;
-  const stored = { [name]: form.record[name], [unitName]: form.record[unitName] ?? present };
+  const unitName = `${name}Units`;
+  const stored = { [name]: form.get(name), [unitName]: form.get(unitName) ?? present };
   Object.assign(form.record, stored);
-  box.value = form.record[name];
+  box.value = form.get(name) as number | null;
   const shown = box.value;
   box.onChange(() => {
     const typed = { [name]: box.value, [unitName]: present };
@@ -31,6 +27,9 @@ export function attachReading<Name extends string, T extends Measured<Name>>(
     form.refresh();
   });
 }
+
+export const readingRow = (label: string, app: Pick<AppServices, 'settings'>) =>
+  row(label, numberBox, (form, box, name) => attachReading(app, form, box, name));
 
 /** A distance taken over from another record, to the tenth. */
 export function takenOver(distance: number | null, from: string | null, to: string): number | null {

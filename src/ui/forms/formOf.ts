@@ -1,0 +1,158 @@
+import '../ionic.ts';
+import type { Widget } from '../binder.ts';
+import { Field } from '../fields/Field.ts';
+import { FocusManager } from '../fields/FocusManager.ts';
+import { savingMessage } from '../fields/LoadingMessage.ts';
+import { resultField } from '../fields/ResultField.ts';
+import { InputField, type TextBox, withoutBlanks } from '../fields/textBoxes.ts';
+import { validationPanel } from '../fields/ValidationPanel.ts';
+import type { Owner } from '../owner.ts';
+import type { AnyForm } from './binding.ts';
+
+/** Lets a field show what it is there for, and take over what the driver changes. */
+export type Attach<F> = (form: AnyForm, field: F, name: string) => void;
+
+/** One part of a form, from top to bottom: how its element comes about, and what the page works with. */
+export interface Part<T> {
+  place(form: FormLayout): HTMLElement;
+  readonly widget: Widget<T>;
+  attach?(form: AnyForm, field: T, name: string): void;
+}
+
+/** Puts the parts below each other. Neighbouring rows share a list. */
+class FormLayout {
+  readonly element = document.createElement('div');
+  #list: HTMLIonListElement | null = null;
+
+  row(label: string): HTMLElement {
+    const row = document.createElement('ion-item');
+    if (label !== '') row.setAttribute('label', label);
+    this.#list ??= this.list();
+    this.#list.append(row);
+    return row;
+  }
+
+  /** Beside the row above it, which shares its list with nothing else. */
+  button(): HTMLElement {
+    const button = document.createElement('ion-button');
+    button.fill = 'clear';
+    this.#list?.classList.add('with-action');
+    this.#list?.append(button);
+    this.#list = null;
+    return button;
+  }
+
+  list(): HTMLIonListElement {
+    const list = document.createElement('ion-list');
+    list.inset = true;
+    return this.apart(list);
+  }
+
+  apart<E extends HTMLElement>(element: E): E {
+    this.#list = null;
+    this.element.append(element);
+    return element;
+  }
+}
+
+/** The field shows the record's property of the same name. */
+export const byName: Attach<unknown> = (form, field, name) => {
+  if (field instanceof Field) form.attach({ [name]: field });
+};
+
+/** So does a text box whose text, while it is blank, is stored as none. */
+export const orAbsent: Attach<TextBox> = (form, box, name) => {
+  form.attach({ [name]: withoutBlanks(box) });
+};
+
+/** So does one whose row has a name of its own. */
+const as = (property: string): Attach<unknown> => {
+  return (form, field) => byName(form, field, property);
+};
+
+/**
+ * A row with a label and a field, which shows the record's property of the row's name, the one that `shows` names, or
+ * what else it is told; with `null`, the page itself sees to it.
+ */
+export const row = <F>(
+  label: string,
+  widget: Widget<F>,
+  shows: string | Attach<F> | null = byName,
+): Part<F> => ({
+  place: (form) => form.row(label),
+  widget,
+  attach: (typeof shows === 'string' ? as(shows) : shows) ?? undefined,
+});
+
+/** What the form works out from its entries. */
+export const result = () => row('', resultField, null);
+
+export const heading = (text: string): Part<HTMLElement> => ({
+  place(form) {
+    const title = form.apart(document.createElement('h2'));
+    title.className = 'list-heading';
+    title.textContent = text;
+    return title;
+  },
+  widget: (element) => element,
+});
+
+/** A picture has rows enough for a list of its own. */
+export const picture = <F>(widget: Widget<F>): Part<F> => ({
+  place: (form) => form.list(),
+  widget,
+  attach: byName,
+});
+
+/** A button for the row above it. */
+export const action = (text: string): Part<HTMLIonButtonElement> => ({
+  place: (form) => form.button(),
+  widget(element) {
+    element.textContent = text;
+    return element as HTMLIonButtonElement;
+  },
+});
+
+const message = <T>(widget: Widget<T>): Part<T> => ({
+  place: (form) => form.apart(document.createElement('div')),
+  widget,
+});
+/** What stands below the fields of a form that stores records. */
+const messages = { savingMessage: message(savingMessage), validationPanel: message(validationPanel) };
+
+type View<P> = { readonly [K in keyof P]: P[K] extends Part<infer T> ? T : never };
+
+/** A form's element and its widgets by their names. */
+export type Form<P> = View<P> & {
+  readonly element: HTMLElement;
+  /** Lets each row show what it is there for. */
+  readonly show: (form: AnyForm) => void;
+};
+
+/**
+ * A form, each part named once: `root` is the id of the whole, a part's name its `data-field`. Enter leads from box to
+ * box in the order of the rows.
+ */
+export function formOf<P extends Readonly<Record<string, Part<unknown>>>>(
+  owner: Owner,
+  root: string,
+  parts: P,
+): Form<P & typeof messages> {
+  const layout = new FormLayout();
+  layout.element.id = layout.element.dataset.field = root;
+  const all: Readonly<Record<string, Part<unknown>>> = { ...parts, ...messages };
+  const made = Object.entries(all).map(([name, part]) => {
+    const element = part.place(layout);
+    element.dataset.field = name;
+    return { name, part, widget: part.widget(element, owner) };
+  });
+  const widgets = made.map(({ widget }) => widget);
+  new FocusManager(layout.element).fields = widgets.filter((widget) => widget instanceof InputField);
+  return {
+    ...(Object.fromEntries(made.map(({ name, widget }) => [name, widget])) as View<P & typeof messages>),
+    element: layout.element,
+    show(form) {
+      for (const { name, part, widget } of made) part.attach?.(form, widget, name);
+    },
+  };
+}
