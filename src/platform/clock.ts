@@ -13,3 +13,19 @@ export const systemClock: Clock = {
     return () => clearTimeout(timer);
   },
 };
+
+/** A timer this much behind its time has slept with the phone. */
+const overslept = 1000;
+
+/**
+ * As `after`, for whoever waits for a sign from outside: time in which the phone sleeps doesn't count, and what came
+ * meanwhile is heard first.
+ */
+export function afterSilence(clock: Clock, patience: number, action: () => void): () => void {
+  const end = clock.now() + patience;
+  let callOff = clock.after(patience, () => {
+    if (clock.now() - end < overslept) action();
+    else callOff = afterSilence(clock, patience, action);
+  });
+  return () => callOff();
+}

@@ -1,10 +1,19 @@
 import { type ConnectionStatus, Network } from '@capacitor/network';
 import { attempt } from './device.ts';
 
-/** Reports whether the phone has any connection: at once as far as known, then at every change. Returns its end. */
+/**
+ * Reports whether the phone has any connection: at once as far as known, then whenever it has got another one or none.
+ * Returns its end.
+ */
 export function watchNetwork(report: (online: boolean) => void): () => void {
   report(navigator.onLine);
-  const tell = ({ connectionType }: ConnectionStatus) => report(connectionType !== 'none');
+  let known: ConnectionStatus['connectionType'] | null = null;
+  const tell = ({ connectionType }: ConnectionStatus) => {
+    // Android also tells when only the signal has become weaker.
+    if (connectionType === known) return;
+    known = connectionType;
+    report(connectionType !== 'none');
+  };
   const listening = Network.addListener('networkStatusChange', tell);
   attempt('tell of its connection', async () => {
     await listening;

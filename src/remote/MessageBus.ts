@@ -1,5 +1,5 @@
-import type { Clock } from '../platform/clock.ts';
-import type { Http } from '../platform/http.ts';
+import { afterSilence, type Clock } from '../platform/clock.ts';
+import { type Http, readText } from '../platform/http.ts';
 import {
   busHeaders,
   clientBusErrors,
@@ -51,7 +51,7 @@ interface BusSurroundings {
   readonly onNewSession: () => void;
 }
 
-/** Longer than the server holds an empty request. */
+/** Longer than the server holds an empty request. Begins anew with each piece of an answer. */
 const pollPatience = 40_000;
 const batchSize = 1_000_000;
 /** Enough for a slow connection: 4 kB a second. */
@@ -95,6 +95,8 @@ export class MessageBus {
   #cancelRetry = () => {};
   #failures = 0;
   #requests = 0;
+  /** The connection over which a part of an answer has come, and the rest has not. */
+  #arriving: AbortController | null = null;
   #online = false;
 
   constructor(surroundings: BusSurroundings) {
@@ -104,6 +106,12 @@ export class MessageBus {
   /** HTTP requests under way. */
   get outstandingRequests(): number {
     return this.#requests;
+  }
+
+  /** Whether something is on its way, in either direction. The request that waits for news doesn't count. */
+  get isTransferring(): boolean {
+    const connection = this.#connection;
+    return connection !== null && (connection === this.#transmitting || connection === this.#arriving);
   }
 
   /** Returns the end of the subscription. */
@@ -251,13 +259,18 @@ export class MessageBus {
   }
 
   /** The answer of the server itself; anything else that answers in its place is a failure. */
-  async #request(connection: AbortController, path: string, patience: number, request: RequestInit) {
+  async #request(
+    connection: AbortController,
+    path: string,
+    patience: number,
+    request: RequestInit,
+    heard = () => {},
+  ) {
     const { http, clock, address } = this.#with;
     const headers: Record<string, string> = { ...(request.headers as Record<string, string>) };
     if (this.#session !== null) headers[busHeaders.session] = this.#session;
-    const endPatience = clock.after(patience, () =>
-      this.#fail(connection, new Error('The server did not answer in time.')),
-    );
+    const giveUp = () => this.#fail(connection, new Error('The server did not answer in time.'));
+    let endPatience = clock.after(patience, giveUp);
     this.#requests++;
     try {
       const response = await http(address + path, {
@@ -266,7 +279,11 @@ export class MessageBus {
         cache: 'no-store',
         signal: connection.signal,
       });
-      const text = await response.text();
+      const text = await readText(response, () => {
+        endPatience();
+        endPatience = afterSilence(clock, patience, giveUp);
+        heard();
+      });
       connection.signal.throwIfAborted();
       return { status: response.status, headers: response.headers, text };
     } finally {
@@ -297,7 +314,11 @@ export class MessageBus {
       `?after=${this.#lastReceived}`,
       pollPatience,
       {},
+      () => {
+        if (!connection.signal.aborted) this.#arriving = connection;
+      },
     );
+    this.#arriving = null;
     const last = headers.get(busHeaders.last);
     if (status !== 200 || last === null) throw new RequestFailed(status);
     // Counts as received whatever it holds, or the server would repeat a damaged message for ever.

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { Clock } from '../platform/clock.ts';
 import { MemoryStorage } from '../platform/storage.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { Random } from '../platform/testing/Random.ts';
-import { Address, MessagePost } from '../records/index.ts';
+import { slowLine } from '../platform/testing/slowLine.ts';
+import { Address, MessagePost, RecordImage } from '../records/index.ts';
 import {
   busHeaders,
   decodeMessages,
@@ -352,6 +354,42 @@ describe('the bus', () => {
     hanging.stop();
   });
 
+  test('waits for an answer as long as more of it comes, and no longer', async () => {
+    const picture = 'x'.repeat(1_300_000);
+    server.answer = (called) =>
+      `${called.get('CommandType')}`.startsWith('getRecord')
+        ? { MethodReply: new RecordImage({ image: picture }) }
+        : ordinaryAnswer(called);
+    const { http } = server;
+    let isLineDead = false;
+    const lineClock: Clock = {
+      now: () => clock.now(),
+      after: (delay, action) => clock.after(delay, () => isLineDead || action()),
+    };
+    server.http = slowLine(http, lineClock, 10_000);
+    const slow = newRemote();
+    slow.start();
+    await later();
+    expect(slow.isTransferring).toBe(false);
+
+    const replies: unknown[] = [];
+    slow.call('getRecordImageByRecordId', ['1-driver'], (reply) => replies.push(reply?.image?.length));
+    await pass(120);
+    expect([replies, slow.isTransferring]).toEqual([[], true]);
+    await pass(15);
+    expect([replies, slow.isTransferring]).toEqual([[picture.length], false]);
+    expect(told.transportError).toEqual([]);
+
+    slow.call('getRecordImageByRecordId', ['1-driver'], () => {});
+    await pass(5);
+    isLineDead = true;
+    await pass(39);
+    expect(told.transportError).toEqual([]);
+    await pass(2);
+    expect(told.transportError).toHaveLength(1);
+    slow.stop();
+  });
+
   test('takes a page of somebody else for no answer', async () => {
     server.http = async () => new Response('<html>Welcome to our wireless network</html>');
     const behind = newRemote();
@@ -523,7 +561,8 @@ describe('the signed-in user', () => {
     );
     expect(requests).toEqual([errorTypes.UnauthenticatedException.name, null]);
     await expect(restricted()).rejects.toThrow('Nobody is signed in.');
-    expect(server.calls()).toEqual([]);
+    await later();
+    expect(server.calls()).toEqual(['getUser']);
   });
 
   test('is forgotten when the server refuses a restricted call', async () => {

@@ -63,6 +63,11 @@ export class Remote {
     return this.#hasNetwork;
   }
 
+  /** Whether something is on its way. Over a slow line, an answer that is missing may only be late. */
+  get isTransferring(): boolean {
+    return this.bus.isTransferring;
+  }
+
   /** Grows with every sign-out: what was begun under another number belongs to another driver. */
   get signInNumber(): number {
     return this.#signInNumber;

@@ -163,9 +163,7 @@ describe('an error', () => {
 });
 
 describe('an item that gets no answer', () => {
-  test('is given up by the second full minute', () => {
-    phone.tasks.held = false;
-    phone.tasks.start();
+  test('is given up when it is still there a minute after it was seen', () => {
     require(LogEvent);
     pause();
     minute();
@@ -174,12 +172,26 @@ describe('an item that gets no answer', () => {
     expect(phone.toasts).toEqual(['Failed to sync LogEvents']);
   });
 
-  test('is given up while the repeating tasks are held, too', () => {
+  test('is left alone as long as anything is on its way', () => {
     sync.syncAll();
     pause();
+    phone.remote.isTransferring = true;
+    for (let count = 0; count < 10; count++) minute();
+    phone.remote.isTransferring = false;
     minute();
+    expect(phone.toasts).toEqual([]);
     minute();
     expect(phone.toasts).toEqual(['Failed to sync DriverSettings']);
+  });
+
+  test('gets a minute more when the phone has slept meanwhile', () => {
+    require(LogEvent);
+    pause();
+    minute();
+    phone.clock.sleep(600_000);
+    expect(phone.toasts).toEqual([]);
+    minute();
+    expect(phone.toasts).toEqual(['Failed to sync LogEvents']);
   });
 });
 

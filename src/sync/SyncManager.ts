@@ -1,4 +1,4 @@
-import type { Clock } from '../platform/clock.ts';
+import { afterSilence, type Clock } from '../platform/clock.ts';
 import { DriverSetting, type RecordClass, simpleName } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
@@ -17,7 +17,7 @@ interface SyncSurroundings {
   readonly events: AppEvents;
   readonly keys: StorageKeys;
   readonly stores: DataSyncSurroundings['stores'];
-  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'signInNumber'>;
+  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring' | 'signInNumber'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
   readonly cache: SyncTypeSurroundings['cache'] & DataSyncSurroundings['cache'];
   readonly dates: SyncTypeSurroundings['dates'];
@@ -28,7 +28,6 @@ interface SyncSurroundings {
 }
 
 const pokeDelay = 150;
-const patience = 30_000;
 const syncInterval = 30 * minuteMs;
 
 /** Everything from the first request for a synchronisation until there is nothing left to do. */
@@ -57,8 +56,6 @@ export class SyncManager implements RepeatingTask {
   #run: Run | null = null;
   #failureShown = false;
   #lastSyncAll = 0;
-  #lastActiveItem: SyncQueueItem | null = null;
-  #lastActiveTime = 0;
   /** The sign-in whose settings have come from the server. */
   #settingsOfSignIn: number | null = null;
   /** The sign-in that has had a full synchronisation. Until then the log on the phone may lack whole days. */
@@ -130,9 +127,8 @@ export class SyncManager implements RepeatingTask {
     if (this.#run) this.#end();
   }
 
-  /** Due every 30 minutes. Also looks after an item that hangs. */
+  /** Due every 30 minutes. */
   needsExecuted(): boolean {
-    this.#checkActivity();
     return hasPassed(syncInterval, this.#lastSyncAll, this.#with.clock.now());
   }
 
@@ -265,31 +261,27 @@ export class SyncManager implements RepeatingTask {
     this.#typeQueue = [];
     this.#itemQueue = [];
     this.#run = null;
-    this.#lastActiveItem = null;
     this.#dataSync.giveUp();
     const settingsReceived = this.#settingsOfSignIn === this.#with.remote.signInNumber;
     this.#with.events.fire('SyncComplete', { settingsReceived });
   }
 
-  /** The repeating tasks are held during the first synchronisation, and with them the look at items that hang. */
-  #watch(run: Run): void {
-    this.#with.clock.after(minuteMs, () => {
+  /**
+   * Gives up an item that is still current a minute after it was seen. Over a slow line an answer takes longer, and so
+   * does what waits behind it: as long as anything moves, nothing hangs.
+   */
+  #watch(run: Run, seen: SyncQueueItem | null = null): void {
+    const { clock, remote } = this.#with;
+    afterSilence(clock, minuteMs, () => {
       if (this.#run !== run) return;
-      if (this.#with.tasks.held) this.#checkActivity();
-      this.#watch(run);
+      const item = remote.isTransferring ? null : run.current;
+      if (item === null || item !== seen) {
+        this.#watch(run, item);
+        return;
+      }
+      const name = simpleName(item.entityType);
+      console.error(`Clearing sync ${name} because it did not complete in 1 minute.`);
+      this.#handleSyncFailure('L4');
     });
-  }
-
-  #checkActivity(): void {
-    const now = this.#with.clock.now();
-    const item = this.currentItem();
-    if (!this.#lastActiveItem || this.#lastActiveItem !== item) {
-      this.#lastActiveItem = item;
-      this.#lastActiveTime = now;
-    }
-    if (!item || now - this.#lastActiveTime < patience) return;
-    const name = simpleName(item.entityType);
-    console.error(`Clearing sync ${name} because it did not complete in 1 minute.`);
-    this.#handleSyncFailure('L4');
   }
 }

@@ -4,7 +4,14 @@ import { storeNotification } from '../../server/messages.ts';
 import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
-import { DutyStatusLogEvent, DutyStatusNotification, FuelLogEvent } from '../../src/records/index.ts';
+import { slowLine } from '../../src/platform/testing/slowLine.ts';
+import {
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  FuelLogEvent,
+  LogEvent,
+  Vehicle,
+} from '../../src/records/index.ts';
 import { NotificationManager } from '../../src/sync/NotificationManager.ts';
 import { type App, Phone } from './Phone.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
@@ -56,4 +63,51 @@ test('what the server has noticed is in the log once, though each phone enters i
   server.operator.change((services) => storeNotification(services, email, noticed));
   await time.pass(2 * minute);
   for (const { cache } of [first, other]) expect(cache.list(DutyStatusLogEvent)).toHaveLength(1);
+});
+
+test('over a slow line everything arrives, however long it takes, and what the driver does meanwhile goes out', async () => {
+  const log = Array.from(
+    { length: 170 },
+    (_, index) => new FuelLogEvent({ assetUuid, uuid: `${index}`, time: time.now() - index * minute }),
+  );
+  server.operator.change(({ records }) => log.map((event) => records.put(event)));
+  const picture = `data:image/jpeg;base64,${'A'.repeat(130_000)}`;
+  first.remote.ask('addOrUpdate', `1-${email}`, picture);
+  await time.pass(minute);
+
+  // A tenth of what a phone gets at a truck stop, for a tenth of a driver's log and of a picture.
+  const { app } = new Phone('slow', time, new Random(2), slowLine(server.http, time, 1000));
+  const toasts: string[] = [];
+  const toast = (text: string) => toasts.push(text);
+  Object.assign(app, { toastError: toast, toastSuccess: toast });
+  const secondsUntil = async (isDone: () => boolean) => {
+    const start = time.now();
+    while (!isDone() && time.now() - start < 10 * minute) await time.pass(second);
+    return (time.now() - start) / second;
+  };
+  const addVehicle = (assetId: string) =>
+    app.cache.add(new Vehicle({ accountId: email, uuid: assetId, assetId }));
+  const isOnServer = (assetId: string) =>
+    server.operator.services.records.all(Vehicle).some((vehicle) => vehicle.assetId === assetId);
+
+  app.start();
+  app.signIn(email, 'secret');
+  await secondsUntil(() => app.sync.isExchanging(LogEvent));
+  await time.pass(10 * second);
+  addVehicle('during-log');
+  expect(await secondsUntil(() => app.cache.list(FuelLogEvent).length === log.length)).toBeGreaterThan(90);
+  expect(await secondsUntil(() => isOnServer('during-log'))).toBeLessThan(5);
+  await time.pass(minute);
+
+  let shown: string | null = null;
+  app.remote.call('getRecordImageByRecordId', [`1-${email}`], (found) => {
+    shown = found?.image ?? null;
+  });
+  await time.pass(10 * second);
+  addVehicle('during-picture');
+  expect(await secondsUntil(() => isOnServer('during-picture'))).toBeLessThan(5);
+  expect(await secondsUntil(() => shown !== null)).toBeGreaterThan(90);
+  await time.pass(minute);
+  expect(shown).toBe(picture);
+  expect(toasts).toEqual(['Sync complete!', 'Sync complete!']);
 });

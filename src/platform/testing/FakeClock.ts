@@ -33,4 +33,10 @@ export class FakeClock implements Clock {
     }
     this.#now = end;
   }
+
+  /** As `advance`, but the phone sleeps: what falls due runs when it wakes. */
+  sleep(duration: number): void {
+    this.#now += duration;
+    this.advance(0);
+  }
 }

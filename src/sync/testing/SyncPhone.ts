@@ -16,6 +16,7 @@ interface Asked {
 /** The server, as far as a test answers for it. Only who is signed in is known at once. */
 class FakeRemote {
   online = true;
+  isTransferring = false;
   signInNumber = 0;
   user = new UserImpl({ name: '77' });
   /** Calls without an answer, oldest first. */
