@@ -27,7 +27,7 @@ export class Session {
   #lastNumber = 0;
   #endWait = (_hasMessages: boolean) => {};
 
-  constructor(readonly openedAt: number) {
+  constructor(openedAt: number) {
     this.lastSeen = openedAt;
   }
 

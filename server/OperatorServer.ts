@@ -55,7 +55,7 @@ export class OperatorServer {
     this.services = {
       clock,
       database,
-      records: new Records(database, clock),
+      records: new Records(database),
       credentials: new Credentials(database, clock, options.passwordCost ?? passwordCost),
       outbox: new Outbox(database, clock),
       sessions: () => this.#bus.sessions,

@@ -1,4 +1,3 @@
-import type { Clock } from '../src/platform/clock.ts';
 import { haveSameState, type Long, type RecordClass, type StoredRecord } from '../src/records/index.ts';
 import { decodeValue, encodeValue } from '../src/wire/index.ts';
 import { Arrivals } from './Arrivals.ts';
@@ -21,9 +20,9 @@ export class Records {
   /** Of every record that the present transaction has touched, what it was before. */
   readonly #before = new Map<Long, StoredRecord | null>();
 
-  constructor(database: Database, clock: Clock) {
+  constructor(database: Database) {
     this.#database = database;
-    this.arrivals = new Arrivals(database, clock);
+    this.arrivals = new Arrivals(database);
     for (const { id, value } of database.all('SELECT id, value FROM records')) {
       this.#records.set(id as Long, decodeValue(value as string) as StoredRecord);
     }

@@ -175,6 +175,6 @@ export const driversCalls: Calls<DriverVisit, DriversCall> = {
 
   coldSync(visit, dataSet, operations) {
     if (!dataSet) throw invalid('A data set is needed.');
-    return coldSync(visit.records, visit.me, visit.session, dataSet, operations ?? []);
+    return coldSync(visit.records, visit.me, dataSet, operations ?? []);
   },
 };

@@ -26,7 +26,6 @@ import {
   SyncRequestOperation,
   type SyncResponse,
 } from '../src/wire/index.ts';
-import type { Sender } from './Arrivals.ts';
 import { registerDriver } from './accounts.ts';
 import { coldSync } from './coldSync.ts';
 import { Rights } from './Rights.ts';
@@ -40,9 +39,7 @@ const today = 1_750_000_000_000;
 const lastYear = today - 365 * 86_400_000;
 
 let server: TestServer;
-let sender: Sender;
 beforeEach(() => {
-  sender = { openedAt: 0 };
   server = new TestServer();
   server.operator.change((services) => {
     for (const email of [ann, ben]) registerDriver(services, registrationOf(email));
@@ -76,7 +73,7 @@ function dataSetOf(type: RecordClass, changed: Record<string, unknown> = {}) {
 function exchange(dataSet: SyncableDataSet, ...operations: Partial<SyncRequestOperation>[]): SyncResponse[] {
   return server.operator.change(({ records }) => {
     const sent = operations.map((operation) => new SyncRequestOperation(operation));
-    return coldSync(records, new Rights(records, ann), sender, dataSet, sent);
+    return coldSync(records, new Rights(records, ann), dataSet, sent);
   });
 }
 
@@ -143,8 +140,8 @@ describe('a record that the phone knows from the server as "old"', () => {
 });
 
 describe('a new record', () => {
-  const add = (record: StoredRecord, type = classOf(record)) =>
-    exchange(dataSetOf(type), { type: 'NEW', newState: Object.assign(record, { id: 5 }) });
+  const add = (record: StoredRecord, type = classOf(record), id = 5) =>
+    exchange(dataSetOf(type), { type: 'NEW', newState: Object.assign(record, { id }) });
 
   test('gets an id of the server, whatever record has the id that it was sent with', () => {
     const other = put(event('other', { uuid: 'two', time: lastYear }));
@@ -182,10 +179,8 @@ describe('a new record', () => {
   test('may have the name of a vehicle that was deleted', () => {
     const vehicle = () => new Vehicle({ accountId: ann, assetId: '7', uuid: `7@${ann}`, version: 0 });
     const [added] = add(vehicle()) as [IdChangeResponse];
-    exchange(dataSetOf(Vehicle));
-    sender = { openedAt: Date.now() };
     exchange(dataSetOf(Vehicle), { type: 'DELETED', expectedState: added.entity });
-    add(vehicle());
+    add(vehicle(), Vehicle, 6);
     expect(all(Vehicle)).toHaveLength(1);
   });
 

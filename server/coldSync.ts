@@ -18,7 +18,6 @@ import {
   type SyncResponse,
   UpdateResponse,
 } from '../src/wire/index.ts';
-import type { Sender } from './Arrivals.ts';
 import { invalid, unauthorized } from './answers.ts';
 import type { Records } from './Records.ts';
 import type { Rights } from './Rights.ts';
@@ -31,28 +30,21 @@ import { isMine, type SharedType, sharedTypeOf } from './sharedTypes.ts';
 export function coldSync(
   records: Records,
   me: Rights,
-  sender: Sender,
   dataSet: SyncableDataSet,
   operations: readonly SyncRequestOperation[],
 ): SyncResponse[] {
-  return new Exchange(records, me, sender, dataSet).settle(operations);
+  return new Exchange(records, me, dataSet).settle(operations);
 }
 
 class Exchange {
   readonly #records: Records;
   readonly #me: Rights;
-  readonly #sender: Sender;
   readonly #type: SharedType;
   readonly #isInResult: (values: Values) => boolean;
   /** The ids of the server's records about which the phone learns something by an answer. */
   readonly #answered = new Set<Long | null>();
 
-  constructor(
-    records: Records,
-    me: Rights,
-    sender: Sender,
-    { queryName, params, resultTypeFqcn }: SyncableDataSet,
-  ) {
+  constructor(records: Records, me: Rights, { queryName, params, resultTypeFqcn }: SyncableDataSet) {
     const type = sharedTypeOf(queryName, resultTypeFqcn);
     if (!queryName || !type) throw invalid('There is no such data set.');
     const query = namedQuery(queryName);
@@ -67,7 +59,6 @@ class Exchange {
     if (!type.owners.every((owner) => me[type.ownedBy].has(bound[owner]))) throw unauthorized();
     this.#records = records;
     this.#me = me;
-    this.#sender = sender;
     this.#type = type;
     this.#isInResult = query.filter(bound);
   }
@@ -76,7 +67,6 @@ class Exchange {
     // New records come last: one may be the same as another that the phone has deleted.
     const isNew = ({ type }: SyncRequestOperation) => type === 'NEW';
     const added = operations.filter(isNew).map(({ newState }) => this.#state(newState));
-    this.#records.arrivals.forget(this.#sender, added, (record) => this.#belongsHere(record));
     const responses = [
       ...operations.filter((operation) => !isNew(operation)).map((operation) => this.#answer(operation)),
       ...added.map((record) => this.#add(record)),
@@ -115,10 +105,6 @@ class Exchange {
     }
   }
 
-  #belongsHere(record: StoredRecord): boolean {
-    return record instanceof this.#type.recordClass && this.#isInResult(valuesOf(record));
-  }
-
   /** What belongs to somebody else is gone for this driver. */
   #find(id: Long | null): StoredRecord | null {
     const found = this.#records.find(this.#type.recordClass, id);
@@ -129,15 +115,14 @@ class Exchange {
   #add(sent: StoredRecord): SyncResponse {
     const oldId = sent.id;
     const { arrivals } = this.#records;
-    const knownId = arrivals.idOf(sent, this.#sender);
+    const knownId = arrivals.idOf(sent);
     if (knownId !== null) {
       this.#answered.add(knownId);
       const entity = this.#find(knownId);
       return entity ? new IdChangeResponse({ entity, oldId }) : new ConflictResponse({ requestedNew: sent });
     }
     const response = this.#addFirst(sent);
-    if (response instanceof IdChangeResponse)
-      arrivals.add(sent, (response.entity as StoredRecord).id, this.#sender);
+    if (response instanceof IdChangeResponse) arrivals.add(sent, (response.entity as StoredRecord).id);
     return response;
   }
 

@@ -7,6 +7,7 @@ import {
   callMessage,
   errorTypes,
   fits,
+  isUnauthenticated,
   type Message,
   type Reply,
   remoteCalls,
@@ -151,6 +152,3 @@ export class Remote {
     return takeBack;
   }
 }
-
-const isUnauthenticated = (error: Error) =>
-  error instanceof ServerError && error.is(errorTypes.UnauthenticatedException);

@@ -1,4 +1,4 @@
-import { errorTypes, ServerError } from '../wire/ServerError.ts';
+import { isUnauthenticated } from '../wire/ServerError.ts';
 import type { AccountService } from './AccountService.ts';
 
 /** What every failed call to the server is shown to first. */
@@ -7,12 +7,8 @@ export class DefaultExceptionHandler {
 
   /** Signs in again when the server no longer knows the driver. True if that was it. */
   handle(error: unknown): boolean {
-    const { UnauthenticatedException } = errorTypes;
-    const isUnauthenticated =
-      (error instanceof ServerError && error.is(UnauthenticatedException)) ||
-      // Another error may wrap it.
-      (error instanceof Error && error.message.includes(UnauthenticatedException.name));
-    if (isUnauthenticated) this.account.reLogin();
-    return isUnauthenticated;
+    if (!isUnauthenticated(error)) return false;
+    this.account.reLogin();
+    return true;
   }
 }

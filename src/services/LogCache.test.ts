@@ -201,20 +201,6 @@ test('assignments, authorisations and inspections that count today', () => {
   expect(cache.todaysVehicleInspections()).toMatchObject([{ time: at('20 23:59') }]);
 });
 
-test('the server is asked back to the oldest change that it lacks', () => {
-  expect(cache.syncDays).toBe(15);
-  const old = phone.receive(event(FuelLogEvent, { time: Date.parse('2024-04-01T12:00Z') }));
-  add(new DriverVehicle({ pickupTime: Date.parse('2023-05-01T12:00Z') }));
-  expect(cache.syncDays).toBe(15);
-  cache.update(Object.assign(old.copy(), { comments: 'changed' }));
-  expect(cache.syncDays).toBe(49);
-  expect(phone.dates.dayStartDaysAgo(49)).toBeLessThanOrEqual(old.time as number);
-  cache.remove(old);
-  expect(cache.syncDays).toBe(49);
-  phone.stores.expected.removeAll();
-  expect(cache.syncDays).toBe(15);
-});
-
 test('whether the server lacks something that the driver changed', () => {
   const fuel = phone.receive(event(FuelLogEvent));
   expect(cache.hasUnsentChanges()).toBe(false);

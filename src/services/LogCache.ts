@@ -26,15 +26,7 @@ import {
   type VehicleInUse,
   VehicleIssue,
 } from '../records/index.ts';
-import {
-  dayMs,
-  endOfDayInZone,
-  minuteMs,
-  sameDayInZones,
-  startOfDayInZone,
-  type ZoneId,
-} from '../time/zones.ts';
-import { oldestUnsent } from './agingRecords.ts';
+import { endOfDayInZone, minuteMs, sameDayInZones, startOfDayInZone, type ZoneId } from '../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
 
 const isSameMinute = (a: number | null, b: number | null) =>
@@ -52,15 +44,6 @@ const overlaps = (begun: number | null, ended: number | null, start: number, end
  * `findByUuid`. Ranges of time include both ends.
  */
 export class LogCache extends EntityCache {
-  /** Days back to the oldest change that the server lacks, and at least those that are kept. */
-  get syncDays(): number {
-    const { clock, dates, stores } = this.here;
-    const oldest = oldestUnsent(stores);
-    let days = Math.max(this.minDays, Math.floor((clock.now() - oldest) / dayMs));
-    while (dates.dayStartDaysAgo(days) > oldest) days++;
-    return days;
-  }
-
   // Log events, newest first. Pick-ups, drop-offs and the ends of trips are events too, made from the assignments.
 
   allLogEvents(): LogEvent[] {

@@ -11,7 +11,6 @@ import {
   type RecordClass,
   VehicleIssue,
 } from '../records/index.ts';
-import { type Stores, unsentRecords } from './unsentRecords.ts';
 
 /** Records of which the phone keeps only the last days. */
 export interface AgingType {
@@ -20,31 +19,20 @@ export interface AgingType {
   ended(record: RecordBase): number | null;
   /** How many times the usual days such a record is kept. */
   readonly patience: number;
-  /** The instant by which an exchange with the server finds the record; null where it always does. */
-  soughtBy(record: RecordBase): number | null;
-  /** Whether there are such exchanges. */
+  /** Whether phone and server keep such records in agreement. */
   readonly exchanged: boolean;
-}
-
-interface Special<R> {
-  readonly patience?: number;
-  soughtBy?(record: R): number | null;
-  readonly exchanged?: boolean;
 }
 
 const aging = <R extends RecordBase>(
   type: RecordClass<R>,
   ended: (record: R) => number | null,
-  special: Special<R> = {},
-): AgingType => ({ type, ended, patience: 1, soughtBy: ended, exchanged: true, ...special });
+  special: Partial<Pick<AgingType, 'patience' | 'exchanged'>> = {},
+): AgingType => ({ type, ended, patience: 1, exchanged: true, ...special });
 
 export const agingTypes: readonly AgingType[] = [
   aging(LogEvent, (event) => event.time),
   aging(DriverLog, (log) => log.time),
-  aging(CargoManifest, (load) => load.scheduledDeliveryTime, {
-    patience: 12,
-    soughtBy: (load) => (load.delivered ? (load.scheduledDeliveryTime ?? load.scheduledPickupTime) : null),
-  }),
+  aging(CargoManifest, (load) => load.scheduledDeliveryTime, { patience: 12 }),
   aging(VehicleIssue, (issue) => issue.time),
   aging(DriverVehicle, (link) => link.dropoffTime),
   aging(DriverTrip, (trip) => trip.endTime),
@@ -53,11 +41,3 @@ export const agingTypes: readonly AgingType[] = [
   // A message that waits for a connection stays.
   aging(MessagePost, (post) => (post.pending ? null : post.time), { exchanged: false }),
 ];
-
-/** The instant back to which the server has to be asked, so that nothing is forgotten after a long time offline. */
-export function oldestUnsent(stores: Stores): number {
-  const instants = agingTypes
-    .filter(({ exchanged }) => exchanged)
-    .flatMap(({ type, soughtBy }) => unsentRecords(stores, type).map(soughtBy));
-  return Math.min(...instants.filter((instant) => instant !== null));
-}

@@ -29,8 +29,9 @@ const cipher = createCipher(new Uint8Array(32));
 class Phone {
   readonly storage = new FailingStorage();
 
-  start(random = () => 0.5) {
-    return openStores(this.storage, cipher, random);
+  /** The first id is 1, unless chance has it otherwise. */
+  start(chance = [0]) {
+    return openStores(this.storage, cipher, () => chance.shift() ?? 0.5);
   }
   entries(): [string, string][] {
     return Array.from({ length: this.storage.length }, (_, index) => {
@@ -243,8 +244,12 @@ describe('ids', () => {
     const held = live.persist(new Carrier());
     expected.merge(held);
     live.remove(held);
-    const steps = [0, 0.0015];
-    expect(phone.start(() => steps.shift() ?? 0.9).live.persist(new Carrier()).id).toBe(2);
+    expect(phone.start([0, 0, 0.0015]).live.persist(new Carrier()).id).toBe(2);
+  });
+
+  test('each start of the app gives others', () => {
+    const ids = [0, 0.25, 0.999].map((chance) => new Phone().start([chance]).live.persist(new Carrier()).id);
+    expect(ids).toEqual([1, 250_000_000, 999_000_000]);
   });
 
   test('a deleted record leaves its id to nobody while the app runs', () => {

@@ -92,6 +92,19 @@ describe('what the server is told of a record', () => {
       ['NEW own', 'UNCHANGED old'],
     ],
     [
+      'that is new and dated ahead',
+      () => phone.cache.add(event(ScaleLogEvent, { comments: 'own', time: at('29 08:00') })),
+      ['UNCHANGED old', 'NEW own'],
+    ],
+    [
+      'that is too old for the query, and known to be as it was sent',
+      () => {
+        const old = phone.receive(event(ScaleLogEvent, { comments: 'sent', time: at('01 08:00') }));
+        phone.stores.sent.merge(old.copy());
+      },
+      ['UNCHANGED old'],
+    ],
+    [
       'whose entry is damaged',
       () => {
         const { storage } = phone;
@@ -280,18 +293,44 @@ describe('a new record', () => {
     expect(told()).toEqual(['UPDATED newer new']);
   });
 
-  test('that the server refuses is sent as it is by then', () => {
-    begin().fail(new ServerError(errorTypes.ServiceException, 'No.'));
-    write('better');
-    expect(told()).toEqual(['NEW better']);
-  });
-
-  test('that may have arrived is still sent as it was when the server no longer knows the driver', () => {
+  const { IllegalArgumentException, RuntimeException, ServiceException } = errorTypes;
+  const { TerminalTimezoneConflictException, UnauthenticatedException, UnauthorizedException } = errorTypes;
+  const noSignIn = `${UnauthenticatedException.name}: Nobody is signed in.`;
+  test.each([
+    ['better', new ServerError(TerminalTimezoneConflictException, 'No.')],
+    ['better', new ServerError(IllegalArgumentException)],
+    ['better', new ServerError(UnauthorizedException)],
+    // It may have arrived by an earlier try.
+    ['new', new ServerError(RuntimeException, 'Server error')],
+    ['new', new ServerError(UnauthenticatedException)],
+    ['new', new ServerError(ServiceException, noSignIn)],
+    ['new', new Error("The reply to coldSync can't be read.")],
+  ])('is sent as "%s" after %s', (comments, error) => {
     begin();
     dataSync.giveUp();
-    begin().fail(new ServerError(errorTypes.UnauthenticatedException));
-    write('newer');
-    expect(told()).toEqual(['NEW new']);
+    begin().fail(error);
+    write('better');
+    expect(told()).toEqual([`NEW ${comments}`]);
+  });
+
+  const broken = new ServerError(RuntimeException, 'Server error');
+  const knowsNobody = new ServerError(RuntimeException, noSignIn);
+  test.each<[comments: string, name: string, answersByHour: Record<number, Error | null>]>([
+    ['better', 'has broken at every try for a day', { 0: broken, 12: broken, 24: broken }],
+    ['new', 'has not broken for a day', { 0: broken, 12: broken, 23: broken }],
+    ['new', 'has answered meanwhile', { 0: broken, 12: null, 24: broken }],
+    ['new', 'was not asked for days', { 0: broken, 60: broken }],
+    ['new', 'did not know the driver', { 0: knowsNobody, 12: knowsNobody, 24: knowsNobody }],
+  ])('is sent as "%s" when the server %s', (comments, _, answersByHour) => {
+    for (const [hour, error] of Object.entries(answersByHour)) {
+      restart();
+      phone.clock.advance(Number(hour) * 3_600_000);
+      const { fail, reply } = begin();
+      if (error) fail(error);
+      else reply();
+    }
+    write('better');
+    expect(told()).toEqual([`NEW ${comments}`]);
   });
 
   test('that belongs to somebody else leaves the phone', () => {

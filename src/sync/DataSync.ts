@@ -1,11 +1,21 @@
-import type { Long, RecordBase, RecordClass, StoredRecord } from '../records/index.ts';
+import type { Clock } from '../platform/clock.ts';
+import {
+  type Long,
+  type RecordBase,
+  type RecordClass,
+  type StoredRecord,
+  SyncLog,
+} from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
+import { unsentRecords } from '../services/unsentRecords.ts';
 import { namedQuery } from '../store/namedQueries.ts';
+import { dayMs, hasPassed } from '../time/zones.ts';
 import {
   ConflictResponse,
   DeleteResponse,
-  errorTypes,
   IdChangeResponse,
+  isRefusal,
+  isUnauthenticated,
   NewRemoteEntityResponse,
   ServerError,
   SyncableDataSet,
@@ -15,10 +25,12 @@ import {
   UpdateResponse,
 } from '../wire/index.ts';
 import { type Outcome, RecordStates, type StateSurroundings } from './RecordStates.ts';
+import { putRecord, removeRecord } from './storedRecords.ts';
 import type { SyncQueueItem } from './syncTypes.ts';
 
 /** What it needs of the other services. */
 export interface DataSyncSurroundings extends StateSurroundings {
+  readonly clock: Clock;
   readonly remote: Pick<Remote, 'call'>;
 }
 
@@ -58,13 +70,21 @@ export class DataSync {
   /** `ended` also hears of an exchange that was given up, if its answer still comes. */
   start({ entityType, queryName, parameters }: SyncQueueItem, ended: (end: ExchangeEnd) => void): void {
     if (this.#running) throw new Error('A data sync operation is already in progress');
-    const { live, expected, sent } = this.#with.stores;
+    const { stores } = this.#with;
     const query = namedQuery(queryName);
     // These are only the candidates: a record that was edited out of the query is still there.
-    const ids = [live, expected, sent].flatMap((store) => store.run(query, parameters)).map(idOf) as Long[];
+    const found = new Set(
+      [stores.live, stores.expected, stores.sent].flatMap((store) => store.run(query, parameters)).map(idOf),
+    );
+    const unsent = unsentRecords(stores, entityType).map(idOf);
+    const operations = Array.from(
+      new Set([...found, ...unsent]) as Set<Long>,
+      (id) => [id, this.#states.operationOn(entityType, id)] as const,
+    );
     const exchange: Exchange = {
       entityType,
-      operations: new Map(ids.map((id) => [id, this.#states.operationOn(entityType, id)])),
+      // The server has no use for what is unchanged and out of the query, and would say that it is deleted.
+      operations: new Map(operations.filter(([id, { type }]) => found.has(id) || type !== 'UNCHANGED')),
       firstMove: this.#states.moveCount,
       takeBack: () => {},
     };
@@ -97,17 +117,38 @@ export class DataSync {
 
   #onError(exchange: Exchange, error: Error): ExchangeEnd {
     this.#end(exchange);
-    // Only an error that the server states says that it has changed nothing. One about the sign-in leaves open whether
-    // the records had arrived before.
-    if (error instanceof ServerError && !error.is(errorTypes.UnauthenticatedException)) {
+    // An earlier try may have arrived, whatever went wrong with this one: the same goes out again.
+    if (isRefusal(error) || this.#breaksAllDay(exchange.entityType, error)) {
       for (const [id, { newState }] of exchange.operations)
         this.#states.forgetSent(exchange.entityType, this.#presentId(exchange, id), newState);
     }
     return { error, isIncomplete: false, isUnsettled: false };
   }
 
+  /**
+   * Notes an error of the server. Returns whether it has answered a type with nothing else for a whole day: then the
+   * driver's newer state gets its chance, or a record at which the server breaks could never be corrected.
+   */
+  #breaksAllDay({ type: entityType }: RecordClass, error: Error): boolean {
+    if (!(error instanceof ServerError) || isUnauthenticated(error)) return false;
+    const { clock, stores } = this.#with;
+    const now = clock.now();
+    const log = stores.live.find(SyncLog, entityType);
+    // Nothing is noted while all is well, and a day without any answer is no day of errors.
+    const isFirst = log === null || Math.abs(now - (log.lastSyncAttempt ?? 0)) > dayMs;
+    const lastSyncSuccess = isFirst ? now : log.lastSyncSuccess;
+    try {
+      putRecord(stores.live, new SyncLog({ entityType, lastSyncSuccess, lastSyncAttempt: now }));
+    } catch (failure) {
+      console.error('An error of the server could not be noted.', failure);
+    }
+    return hasPassed(dayMs, lastSyncSuccess ?? 0, now);
+  }
+
   #onReply(exchange: Exchange, responses: readonly (SyncResponse | null)[]): ExchangeEnd {
     this.#end(exchange);
+    const errors = this.#with.stores.live.find(SyncLog, exchange.entityType.type);
+    if (errors) removeRecord(this.#with.stores.live, errors);
     let isIncomplete = false;
     let isUnsettled = false;
     // An id that is given away may be one that another answer is about.

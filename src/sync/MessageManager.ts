@@ -9,7 +9,7 @@ import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import type { Stores } from '../services/unsentRecords.ts';
 import type { Daos } from '../store/daos.ts';
 import { hasPassed } from '../time/zones.ts';
-import { accountTopic, type ErrorType, errorTypes, type Message, ServerError } from '../wire/index.ts';
+import { accountTopic, errorTypes, isUnauthenticated, type Message, ServerError } from '../wire/index.ts';
 import { type ReceiverSurroundings, receiveAssetCommand } from './SyncMessageReceiver.ts';
 import { moveRecord, putRecord } from './storedRecords.ts';
 
@@ -175,9 +175,9 @@ export class MessageManager implements RepeatingTask {
 
   #onUncaught(error: Error): void {
     console.error(`A message bus error has occurred! : ${error.message}`, error);
-    const is = (type: ErrorType) => error instanceof ServerError && error.is(type);
-    if (is(errorTypes.UnauthenticatedException)) this.#with.history.goTo('SigninPage');
-    else if (!is(errorTypes.UnauthorizedException)) this.reconnect();
+    const isUnauthorized = error instanceof ServerError && error.is(errorTypes.UnauthorizedException);
+    if (isUnauthenticated(error)) this.#with.history.goTo('SigninPage');
+    else if (!isUnauthorized) this.reconnect();
   }
 
   // Messages

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { Driver, DriverAuthorization, FuelLogEvent, simpleName } from '../records/index.ts';
-import { at, driverUuid, event } from '../services/testing/phone.ts';
+import { Driver, DriverAuthorization, simpleName } from '../records/index.ts';
+import { at, driverUuid } from '../services/testing/phone.ts';
 import { syncTypes } from './syncTypes.ts';
 import { SyncPhone } from './testing/SyncPhone.ts';
 
@@ -15,14 +15,11 @@ const parametersOf = (name: string) =>
     .filter(({ entityType }) => simpleName(entityType) === name)
     .flatMap((type) => type.createQueueItems(phone).map(({ parameters }) => parameters));
 
-test('records are exchanged for the days that the phone keeps, and back to the oldest that the server lacks', () => {
-  const tomorrow = at('21 23:59:59.999');
+test('records are exchanged for the days that the phone keeps, and loads for the coming month', () => {
+  const startDate = at('05 00:00');
   expect(parametersOf('LogEvent')).toEqual([
-    { assetUuid: driverUuid, startDate: at('05 00:00'), endDate: tomorrow },
+    { assetUuid: driverUuid, startDate, endDate: at('21 23:59:59.999') },
   ]);
-  phone.cache.add(event(FuelLogEvent, { time: at('01 08:00') }));
-  const startDate = at('01 00:00');
-  expect(parametersOf('LogEvent')).toEqual([{ assetUuid: driverUuid, startDate, endDate: tomorrow }]);
   const inJune = Temporal.PlainDateTime.from('2024-06-19T23:59:59.999').toZonedDateTime('America/Chicago');
   expect(parametersOf('DriverCargoManifest')).toEqual([
     {

@@ -22,7 +22,7 @@ export interface SyncType {
 /** What it needs of the other services. */
 export interface SyncTypeSurroundings {
   readonly account: Pick<AccountService, 'getLocalUser' | 'driverUuid'>;
-  readonly cache: Pick<LogCache, 'list' | 'isAuthorised' | 'syncDays'>;
+  readonly cache: Pick<LogCache, 'list' | 'isAuthorised' | 'minDays'>;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'dayEndDaysAhead'>;
 }
 
@@ -61,7 +61,7 @@ const accountsOf = (
   });
 
 function days({ cache, dates }: SyncTypeSurroundings, ahead = 1) {
-  return { startDate: dates.dayStartDaysAgo(cache.syncDays), endDate: dates.dayEndDaysAhead(ahead) };
+  return { startDate: dates.dayStartDaysAgo(cache.minDays), endDate: dates.dayEndDaysAhead(ahead) };
 }
 
 /** For what has a beginning and an end. */

@@ -100,3 +100,18 @@ export class ServerError extends Error {
     return false;
   }
 }
+
+/** Whether the server doesn't know who is signed in. Another error may wrap that one and then names it in its text. */
+export const isUnauthenticated = (error: unknown): boolean =>
+  (error instanceof ServerError && error.is(errorTypes.UnauthenticatedException)) ||
+  (error instanceof Error && error.message.includes(errorTypes.UnauthenticatedException.name));
+
+const refusals = [
+  errorTypes.ServiceException,
+  errorTypes.IllegalArgumentException,
+  errorTypes.UnauthorizedException,
+];
+
+/** Whether the server has turned the call down, and would have done so every time. Any other error may follow a change. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof ServerError && !isUnauthenticated(error) && refusals.some((type) => error.is(type));

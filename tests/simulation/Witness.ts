@@ -14,8 +14,9 @@ interface Deed {
   fate: 'stored' | 'lost' | 'unsure';
 }
 
-/** Phones surely keep that much of what ages. */
-const keptTime = 14 * 24 * 3_600_000;
+const day = 24 * 3_600_000;
+/** What is dated within these days is surely on every phone. */
+const shared = { since: 14 * day, ahead: day };
 
 interface Subject {
   readonly owner: string;
@@ -99,8 +100,10 @@ export class Witness {
         this.faults.push(`${keyOf(record)} of ${subject?.owner} is in the name of ${accountOf(record)}`);
     }
     const says = (record: StoredRecord) => `${keyOf(record)} "${textOf(record)}"`;
-    const isRecent = (record: StoredRecord) =>
-      !kindOf(record)?.ages || Reflect.get(record, 'time') > now - keptTime;
+    const isShared = (record: StoredRecord) => {
+      const time = kindOf(record)?.ages ? Reflect.get(record, 'time') : now;
+      return time > now - shared.since && time < now + shared.ahead;
+    };
     for (const phone of phones) {
       const { accountId, app, name } = phone;
       const stored = (['live', 'expected', 'sent'] as const).flatMap((store) => phone.stored(store));
@@ -109,8 +112,8 @@ export class Witness {
       const waiting = phone.stored('sent').length + app.daos.MessagePost.findPending().length;
       if (waiting > 0)
         this.faults.push(`${waiting} records and messages still wait for an answer on ${name}`);
-      const own = onServer.filter((record) => accountOf(record) === accountId && isRecent(record)).map(says);
-      const held = phone.shown().filter(isRecent).map(says);
+      const own = onServer.filter((record) => accountOf(record) === accountId && isShared(record)).map(says);
+      const held = phone.shown().filter(isShared).map(says);
       const settings = app.cache.list(DriverSetting);
       const ownSettings = records
         .all(DriverSetting)

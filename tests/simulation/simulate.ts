@@ -3,6 +3,7 @@ import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
 import { Manager, MessagePost, type StoredRecord } from '../../src/records/index.ts';
+import { type Breakdown, breakCalls, brokenAnswers } from './breakdowns.ts';
 import { type App, Phone } from './Phone.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
 import { accountOf, keyOf, kindOf, kinds, ownerValue, recordsOnServer, textOf } from './subjects.ts';
@@ -13,6 +14,7 @@ const password = 'secret';
 
 const second = 1000;
 const minute = 60 * second;
+const day = 24 * 60 * minute;
 /** Full synchronisations come every half hour, and the second settles what the first has stirred up. */
 const whileToSettle = 65 * minute;
 
@@ -34,6 +36,8 @@ class Simulation {
   /** Everybody works on the same few records, all the time. */
   readonly #isCrowded: boolean;
   readonly #givenIds = new Set<number>();
+  /** The share of calls at which the server breaks. */
+  #breakdowns = 0;
   /** Copies that drivers have open in a form. */
   #forms: { readonly app: App; readonly record: StoredRecord }[] = [];
 
@@ -70,6 +74,7 @@ class Simulation {
       phone.life.storageLeft = Number.POSITIVE_INFINITY;
       if (phone.life.isOver || phone.life.changesLeft < Number.POSITIVE_INFINITY) this.#restart(phone);
     }
+    this.#breakdowns = 0;
     const { credentials } = this.#server.operator.services;
     for (const email of drivers) credentials.set(email, password);
     await this.#time.pass(minute);
@@ -89,20 +94,28 @@ class Simulation {
     const days = this.#random.whole(1, 25);
     this.#tell(`${days} days go by`);
     for (const { life } of this.#phones) life.isOver = true;
-    await this.#time.pass(days * 24 * 60 * minute);
+    await this.#time.pass(days * day);
   }
 
   #watchServer(): void {
     const { records } = this.#server.operator.services;
     this.#witness.watch(records);
+    breakCalls(this.#server.operator, () => this.#nextBreakdown());
     if (!this.#hasLowIds) return;
     // Another server may give the ids that phones give, too.
     records.newId = () => {
-      let id = 0;
-      while (id === 0 || this.#givenIds.has(id)) id = this.#random.whole(1, 30 + 2 * this.#givenIds.size);
+      const ids = this.#phones.flatMap((phone) => phone.stored('live')).map(({ id }) => Number(id));
+      let id = this.#random.of([...ids, 1]);
+      while (this.#givenIds.has(id)) id += this.#random.whole(1, 3);
       this.#givenIds.add(id);
       return id;
     };
+  }
+
+  #nextBreakdown(): Breakdown | null {
+    const random = this.#random;
+    if (!random.chance(this.#breakdowns)) return null;
+    return { isCarriedOut: random.chance(0.5), answer: random.of(brokenAnswers) };
   }
 
   async #signEverybodyIn(): Promise<void> {
@@ -200,8 +213,9 @@ class Simulation {
     const key = `${kind.type.name}-${++this.#made}`;
     const text = `text ${++this.#made}`;
     const owner = ownerValue(kind, phone.accountId as string);
+    const daysAhead = this.#random.chance(0.1) ? this.#random.whole(-25, 25) : 0;
     const record = new kind.type({
-      ...kind.others(this.#time.now()),
+      ...kind.others(this.#time.now() + daysAhead * day),
       [kind.owner]: owner,
       [kind.key]: key,
       [kind.text]: text,
@@ -311,6 +325,11 @@ class Simulation {
     this.#watchServer();
   }
 
+  changeServer(): void {
+    this.#breakdowns = this.#random.of([0, 0.1, 0.5, 1]);
+    this.#tell(`the server breaks at ${this.#breakdowns * 100} % of the calls`);
+  }
+
   signOut(phone: Phone): void {
     const { app, name } = phone;
     if (phone.isSigningOut) return;
@@ -336,6 +355,7 @@ const actions: readonly [weight: number, act: (this: Simulation, phone: Phone) =
   [14, Simulation.prototype.changeNetwork],
   [10, Simulation.prototype.kill],
   [3, Simulation.prototype.restartServer],
+  [4, Simulation.prototype.changeServer],
   [2, Simulation.prototype.changePassword],
   [2, Simulation.prototype.signOut],
   [2, Simulation.prototype.changeSetting],

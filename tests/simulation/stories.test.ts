@@ -6,6 +6,8 @@ import { TestServer } from '../../server/testing/TestServer.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
 import { slowLine } from '../../src/platform/testing/slowLine.ts';
 import {
+  CargoManifest,
+  DriverCargoManifest,
   DutyStatusLogEvent,
   DutyStatusNotification,
   FuelLogEvent,
@@ -13,6 +15,7 @@ import {
   Vehicle,
 } from '../../src/records/index.ts';
 import { NotificationManager } from '../../src/sync/NotificationManager.ts';
+import { breakCalls, brokenAnswers } from './breakdowns.ts';
 import { type App, Phone } from './Phone.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
 
@@ -23,6 +26,7 @@ const minute = 60 * second;
 
 let time: SimulatedTime;
 let server: TestServer;
+let phone: Phone;
 /** Two phones of one driver, on which nothing is left to do. */
 let first: App;
 let other: App;
@@ -32,7 +36,8 @@ beforeEach(async () => {
   server = new TestServer({ clock: time });
   server.operator.change((services) => registerDriver(services, registrationOf(email)));
   const random = new Random(1);
-  [first, other] = ['1', '2'].map((name) => new Phone(name, time, random, server.http).app) as [App, App];
+  phone = new Phone('1', time, random, server.http);
+  [first, other] = [phone.app, new Phone('2', time, random, server.http).app];
   for (const app of [first, other]) {
     app.start();
     app.signIn(email, 'secret');
@@ -110,4 +115,49 @@ test('over a slow line everything arrives, however long it takes, and what the d
   await time.pass(minute);
   expect(shown).toBe(picture);
   expect(toasts).toEqual(['Sync complete!', 'Sync complete!']);
+});
+
+test.each(brokenAnswers)(
+  'what the driver does next replaces what had arrived before the server broke (%#)',
+  async (answer) => {
+    let isBroken = true;
+    breakCalls(server.operator, () => (isBroken ? { isCarriedOut: true, answer } : null));
+    const link = new DriverCargoManifest({ driverUuid: assetUuid, pickupTime: time.now() });
+    first.cache.add(link);
+    await time.pass(10 * second);
+    first.cache.update(Object.assign(link.copy(), { pickupComments: 'damaged' }));
+    await time.pass(10 * second);
+    isBroken = false;
+    first.sync.syncAll();
+    await time.pass(minute);
+    other.sync.syncAll();
+    await time.pass(minute);
+    for (const { cache } of [first, other])
+      expect(cache.list(DriverCargoManifest)).toMatchObject([{ pickupComments: 'damaged' }]);
+  },
+);
+
+test('the server has everything that the driver has recorded, whenever it is dated', async () => {
+  const { records } = server.operator.services;
+  first.cache.add(new CargoManifest({ driverUuid: assetUuid, uuid: 'load', delivered: true }));
+  first.cache.add(new FuelLogEvent({ assetUuid, uuid: 'fuel', time: time.now() + 100 * 60 * minute }));
+  first.cache.add(new FuelLogEvent({ assetUuid, uuid: 'old', time: time.now() - 1000 * 60 * minute }));
+  await time.pass(minute);
+  expect([records.all(CargoManifest).length, records.all(FuelLogEvent).length]).toEqual([1, 2]);
+  expect(first.cache.hasUnsentChanges()).toBe(false);
+});
+
+test('a truck that was deleted can be recorded again, whoever was restarted meanwhile', async () => {
+  const truck = () => new Vehicle({ accountId: email, assetId: '12', uuid: `12@${email}` });
+  first.cache.add(truck());
+  await time.pass(10 * second);
+  for (const known of first.cache.list(Vehicle)) first.cache.remove(known);
+  await time.pass(10 * second);
+  server.restart();
+  phone.restart();
+  phone.app.cache.add(truck());
+  await time.pass(minute);
+  other.sync.syncAll();
+  await time.pass(minute);
+  for (const { cache } of [phone.app, other]) expect(cache.list(Vehicle)).toHaveLength(1);
 });
