@@ -1,19 +1,15 @@
-import { onTap, Template, text } from '../../ui/binder.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { formOf, heading, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { accountTitle, openAuthorization } from './authorizations.ts';
 import { DayForm } from './DayForm.ts';
-import html from './DeauthorizeAccountPage.html?raw';
-
-const template = new Template('DeauthorizeAccountPage', html);
 
 /** Takes an account's access to the driver's records back. */
 export class DeauthorizeAccountPage extends DayForm {
-  protected readonly view = template.bind(this.owner, {
-    deauthorizeAccountLabel: text(accountTitle('Deauthorize', this.app)),
-    date: dateBox,
-    validationPanel,
-    deauthorizeButton: onTap(() => this.onDone()),
+  protected readonly view = formOf(this.owner, 'content', {
+    deauthorizeAccountLabel: heading(accountTitle('Deauthorize', this.app)),
+    date: row('Deauthorization Date:', dateBox),
+    ...validation,
+    deauthorizeButton: wideButton('Deauthorize Account', 'lock', () => this.onDone()),
   });
   protected readonly texts = {
     noDate: 'Deauthorization date is required',

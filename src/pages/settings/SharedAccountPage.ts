@@ -1,20 +1,16 @@
 import { DriverAuthorization } from '../../records/index.ts';
-import { onTap, Template, text } from '../../ui/binder.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { formOf, heading, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { accountTitle } from './authorizations.ts';
 import { DayForm } from './DayForm.ts';
-import html from './SharedAccountPage.html?raw';
-
-const template = new Template('SharedAccountPage', html);
 
 /** Lets an account that lists the driver have his records, from a day on. */
 export class SharedAccountPage extends DayForm {
-  protected readonly view = template.bind(this.owner, {
-    authorizeAccountLabel: text(accountTitle('Authorize', this.app)),
-    date: dateBox,
-    validationPanel,
-    authorizeButton: onTap(() => this.onDone()),
+  protected readonly view = formOf(this.owner, 'content', {
+    authorizeAccountLabel: heading(accountTitle('Authorize', this.app)),
+    date: row('Authorization Date:', dateBox),
+    ...validation,
+    authorizeButton: wideButton('Authorize Account', 'lock-open', () => this.onDone()),
   });
   protected readonly texts = {
     noDate: 'Authorization date is required',

@@ -1,21 +1,18 @@
 import scissors from '@tabler/icons/outline/scissors.svg?raw';
-import { onTap, Template } from '../../ui/binder.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { formOf, heading, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { registerIcons } from '../../ui/icons.ts';
 import { DayForm } from './DayForm.ts';
-import html from './TerminateDriverTerminalPage.html?raw';
 
 registerIcons({ scissors });
 
-const template = new Template('TerminateDriverTerminalPage', html);
-
 /** Ends the driver's work for a carrier. */
 export class TerminateDriverTerminalPage extends DayForm {
-  protected readonly view = template.bind(this.owner, {
-    date: dateBox,
-    validationPanel,
-    terminateButton: onTap(() => this.onDone()),
+  protected readonly view = formOf(this.owner, 'content', {
+    title: heading('Terminate Carrier Association'),
+    date: row('Termination Date:', dateBox),
+    ...validation,
+    terminateButton: wideButton('Terminate Association', 'scissors', () => this.onDone()),
   });
   protected readonly texts = {
     noDate: 'Termination date is required',

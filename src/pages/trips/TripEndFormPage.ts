@@ -1,22 +1,16 @@
 import { DriverTrip } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime, proposeTime, wallClock } from '../../ui/forms/times.ts';
+import { proposeTime, timeRow, wallClock } from '../../ui/forms/times.ts';
 import { refuseTimes } from './refuseTimes.ts';
-import html from './TripEndFormPage.html?raw';
-
-const template = new Template('TripEndFormPage', html);
 
 /** The end of the selected trip. */
 export class TripEndFormPage extends RecordPage<DriverTrip> {
   override readonly header = { title: 'Trip End' };
-  protected readonly view = template.bind(this.owner, {
-    endTime: dateTimeBox,
-    endComments: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'tripEndFormContent', {
+    endTime: timeRow(this.app),
+    endComments: row('Comments', textBox),
   });
 
   protected open(): DriverTrip {
@@ -26,11 +20,8 @@ export class TripEndFormPage extends RecordPage<DriverTrip> {
   }
 
   protected override fill({ startTime }: DriverTrip): void {
-    const { endComments, endTime } = this.view;
-    this.form.attach(this.view, 'endComments');
-    attachTime(this.app, this.form, endTime, 'endTime');
-    if (startTime !== null) endTime.min = wallClock(startTime, this.app.dates.getTerminalTimeZone());
-    this.enterOrder = [endComments];
+    const zone = this.app.dates.getTerminalTimeZone();
+    if (startTime !== null) this.view.endTime.min = wallClock(startTime, zone);
   }
 
   protected override check(): boolean | Promise<boolean> {

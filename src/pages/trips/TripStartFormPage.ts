@@ -1,23 +1,17 @@
 import { DriverTrip } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime, proposeTime } from '../../ui/forms/times.ts';
+import { proposeTime, timeRow } from '../../ui/forms/times.ts';
 import { refuseTimes } from './refuseTimes.ts';
-import html from './TripStartFormPage.html?raw';
-
-const template = new Template('TripStartFormPage', html);
 
 /** The beginning of a trip: of a new one, unless one is selected. */
 export class TripStartFormPage extends RecordPage<DriverTrip> {
   override readonly header = { title: 'Trip Start' };
-  protected readonly view = template.bind(this.owner, {
-    startTime: dateTimeBox,
-    tripNumber: textBox,
-    startComments: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'tripStartFormContent', {
+    startTime: timeRow(this.app),
+    tripNumber: row('Trip #', textBox),
+    startComments: row('Comments', textBox),
   });
   readonly #isNew = this.app.selected.get('DriverTrip') === null;
 
@@ -31,13 +25,6 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
     });
     proposeTime(this.app, trip, 'startTime');
     return trip;
-  }
-
-  protected override fill(): void {
-    const { startComments, startTime, tripNumber } = this.view;
-    this.form.attach(this.view, 'tripNumber', 'startComments');
-    attachTime(this.app, this.form, startTime, 'startTime');
-    this.enterOrder = [tripNumber, startComments];
   }
 
   protected override check(): boolean | Promise<boolean> {

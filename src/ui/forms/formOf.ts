@@ -6,6 +6,7 @@ import { savingMessage } from '../fields/LoadingMessage.ts';
 import { resultField } from '../fields/ResultField.ts';
 import { InputField, type TextBox, withoutBlanks } from '../fields/textBoxes.ts';
 import { validationPanel } from '../fields/ValidationPanel.ts';
+import { iconNamed } from '../icons.ts';
 import type { Owner } from '../owner.ts';
 import type { AnyForm } from './binding.ts';
 
@@ -113,13 +114,29 @@ export const action = (text: string): Part<HTMLIonButtonElement> => ({
   },
 });
 
+/** A button as wide as the form, which is often what the form is there for. */
+export const wideButton = (text: string, iconName: string, act: () => void): Part<HTMLElement> => ({
+  place: (form) => form.apart(document.createElement('ion-button')),
+  widget(element) {
+    element.setAttribute('expand', 'block');
+    element.append(iconNamed(iconName, 'start'), text);
+    element.addEventListener('click', act);
+    return element;
+  },
+});
+
 const message = <T>(widget: Widget<T>): Part<T> => ({
   place: (form) => form.apart(document.createElement('div')),
   widget,
 });
-/** What stands below the fields of a form that stores records. */
-const messages = { savingMessage: message(savingMessage), validationPanel: message(validationPanel) };
+/** For a form that has something below it, or that says by nothing else how saving goes. */
+export const validation = { validationPanel: message(validationPanel) };
+/** What stands below the fields of every other form. */
+const messages = { savingMessage: message(savingMessage), ...validation };
+/** The parts with the messages that they need. */
+type Whole<P> = P extends typeof validation ? P : P & typeof messages;
 
+type Parts = Readonly<Record<string, Part<unknown>>>;
 type View<P> = { readonly [K in keyof P]: P[K] extends Part<infer T> ? T : never };
 
 /** A form's element and its widgets by their names. */
@@ -133,14 +150,10 @@ export type Form<P> = View<P> & {
  * A form, each part named once: `root` is the id of the whole, a part's name its `data-field`. Enter leads from box to
  * box in the order of the rows.
  */
-export function formOf<P extends Readonly<Record<string, Part<unknown>>>>(
-  owner: Owner,
-  root: string,
-  parts: P,
-): Form<P & typeof messages> {
+export function formOf<P extends Parts>(owner: Owner, root: string, parts: P): Form<Whole<P>> {
   const layout = new FormLayout();
   layout.element.id = layout.element.dataset.field = root;
-  const all: Readonly<Record<string, Part<unknown>>> = { ...parts, ...messages };
+  const all: Parts = 'validationPanel' in parts ? parts : { ...parts, ...messages };
   const made = Object.entries(all).map(([name, part]) => {
     const element = part.place(layout);
     element.dataset.field = name;
@@ -149,7 +162,7 @@ export function formOf<P extends Readonly<Record<string, Part<unknown>>>>(
   const widgets = made.map(({ widget }) => widget);
   new FocusManager(layout.element).fields = widgets.filter((widget) => widget instanceof InputField);
   return {
-    ...(Object.fromEntries(made.map(({ name, widget }) => [name, widget])) as View<P & typeof messages>),
+    ...(Object.fromEntries(made.map(({ name, widget }) => [name, widget])) as View<Whole<P>>),
     element: layout.element,
     show(form) {
       for (const { name, part, widget } of made) part.attach?.(form, widget, name);
