@@ -163,12 +163,25 @@ export class DriverCodriver extends record('com.kovrelin.transportation.assets.d
   dateAssigned: instant(),
 }) {}
 
-/** The driver's pairings that both drivers have agreed to: each has a record of it, and neither has said no. */
-export function pairingsInForce(links: readonly DriverCodriver[], driverUuid: string): DriverCodriver[] {
+/**
+ * The driver's pairings that both drivers had agreed to by an instant, the latest first: each has a record of it, and
+ * neither has said no.
+ */
+export function pairingsInForce(
+  links: readonly DriverCodriver[],
+  driverUuid: string,
+  until = Number.POSITIVE_INFINITY,
+): DriverCodriver[] {
   const standing = links.filter(({ accepted }) => accepted !== false);
-  return standing.filter(
-    (own) =>
-      own.driverUuid === driverUuid &&
-      standing.some((other) => other.driverUuid === own.codriverUuid && other.codriverUuid === driverUuid),
-  );
+  return standing
+    .filter((own) => own.driverUuid === driverUuid)
+    .flatMap((own) => {
+      const theirs = standing.find(
+        (other) => other.driverUuid === own.codriverUuid && other.codriverUuid === driverUuid,
+      );
+      const agreed = Math.max(own.dateAssigned ?? 0, theirs?.dateAssigned ?? 0);
+      return theirs && agreed <= until ? [{ own, agreed }] : [];
+    })
+    .sort((a, b) => b.agreed - a.agreed)
+    .map(({ own }) => own);
 }

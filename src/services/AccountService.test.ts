@@ -166,6 +166,7 @@ describe('signing out', () => {
     const keys = new StorageKeys(phone.storage);
     keys.putLong('last.message.time', 1);
     keys.putLong('last.db.cleanup', 1);
+    keys.putNotes('typed.entries', { head: {} });
     account.beginFirstSync();
     phone.listen('CacheLoaded', 'NavigationEnabled');
     await account.signOut();
@@ -178,6 +179,7 @@ describe('signing out', () => {
       true,
     ]);
     expect([keys.getLong('last.message.time'), keys.getLong('last.db.cleanup')]).toEqual([null, 1]);
+    expect(keys.getNotes('typed.entries')).toEqual({});
     // The next driver's first synchronisation is another one.
     phone.events.fire('SyncComplete', { settingsReceived: true });
     expect(tasks.held).toBe(true);
@@ -225,7 +227,7 @@ describe('signing out', () => {
       expect(records).toEqual(isSignedIn ? [3, 3] : [0, 0]);
       left.push(Number(isSignedIn));
     }
-    expect(left).toEqual([1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0]);
+    expect(left).toEqual([1, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0]);
   });
 
   const unsent: [name: string, leave: () => void][] = [

@@ -9,7 +9,6 @@ import {
   LocalUser,
   Vehicle,
 } from '../records/index.ts';
-import { minuteMs } from '../time/zones.ts';
 import { DriverLogCache } from './DriverLogCache.ts';
 import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
 
@@ -20,7 +19,6 @@ let created: number | null;
 let logs: DriverLogCache;
 
 const today = at('20 00:00');
-const quarterHour = 15 * minuteMs;
 const atOrNull = (time: string | null) => (time === null ? null : at(time));
 
 beforeEach(() => {
@@ -28,20 +26,19 @@ beforeEach(() => {
   settings = {};
   unit = 'MILE';
   created = at('01 12:00');
-  logs = new DriverLogCache({
+  logs = logsOn(phone);
+});
+
+const logsOn = (phone: TestPhone) =>
+  new DriverLogCache({
+    ...phone,
     account: { ...phone.account, driverCreatedDate: () => created },
-    cache: phone.cache,
-    dates: {
-      ...phone.dates,
-      getTerminalTimeZone: () => zone,
-      roundTime: (instant) => Math.round(instant / quarterHour) * quarterHour,
-    },
+    dates: { ...phone.dates, getTerminalTimeZone: () => zone },
     settings: {
       getSetting: (key, fallback = null) => settings[key] ?? fallback,
       distanceUnit: () => unit,
     },
   });
-});
 
 describe('the header of a new day', () => {
   test('names the driver, the vehicles and the loads of that day', () => {
@@ -141,90 +138,191 @@ describe('the header of a new day', () => {
     });
   });
 
-  /** "8-77" is driver 8's record of a pairing with 77, the driver here; "!" marks a no. */
+  /** "8-77 19" is driver 8's record of a pairing with 77, the driver here, made on the 19th; "!" marks a no. */
   const pairings: [name: string, links: string, codriver: string | null][] = [
     ['nobody who has not answered', '8-77', null],
     ['nobody of two who have not answered', '8-77 9-77', null],
     ['nobody who has ended it', '8-77! 77-8', null],
     ['the one who has agreed', '77-9 8-77 77-8', 'Driver 8'],
+    ['the one who has agreed last', '77-8 01, 8-77 20, 77-9 18, 9-77 19', 'Driver 8'],
+    ['nobody who has agreed later', '77-8 20, 8-77 21, 77-9 18, 9-77 19', 'Driver 9'],
   ];
   test.each(pairings)('names as co-driver %s', (_name, links, codriver) => {
-    for (const [, own = '', other = '', no] of links.matchAll(/(\d+)-(\d+)(!?)/g)) {
-      phone.cache.add(
-        new DriverCodriver({
-          driverUuid: `${own}@${own}`,
-          codriverUuid: `${other}@${other}`,
-          codriverFirstName: 'Driver',
-          codriverLastName: other,
-          accepted: no ? false : null,
-        }),
-      );
-    }
+    pair(links);
     expect(logs.getOrCreateLog(today, zone).codriverName).toBe(codriver);
   });
 });
 
-test('a stored header is answered as it was stored', () => {
-  phone.cache.add(new DriverLog({ time: today, timezone: zone, certificationRules: 'USA 2012' }));
-  settings = { 'government.regulations': 'Canada 2007' };
-  expect(logs.getOrCreateLog(today, zone).certificationRules).toBe('USA 2012');
-});
+function pair(links: string): void {
+  for (const [, own = '', other = '', no, day] of links.matchAll(/(\d+)-(\d+)(!?)(?: (\d+)(?:,|$))?/g)) {
+    phone.cache.add(
+      new DriverCodriver({
+        driverUuid: `${own}@${own}`,
+        codriverUuid: `${other}@${other}`,
+        codriverFirstName: 'Driver',
+        codriverLastName: other,
+        accepted: no ? false : null,
+        dateAssigned: day ? at(`${day} 15:00`) : null,
+      }),
+    );
+  }
+}
 
-describe('a log that is stored before its day is over', () => {
+describe('the head of a day that goes on', () => {
   const pickUp = (assetId: string, type: Vehicle['type'], time: string) => {
     phone.cache.add(new Vehicle({ uuid: assetId, assetId, type }));
     phone.cache.add(new DriverVehicle({ vehicleUuid: assetId, driverUuid, pickupTime: at(time) }));
   };
-  const change = (time: string, status: DutyStatusLogEvent['status'], odometer: number) => {
+  const change = (time: string, status: DutyStatusLogEvent['status'], odometer: number | null) => {
     const recorded = event(DutyStatusLogEvent, { time: at(time), status, odometer, odometerUnits: 'MILE' });
     phone.cache.add(recorded);
     return recorded;
   };
-  const edit = (changes: Partial<DriverLog>) =>
-    logs.store(Object.assign(logs.getOrCreateLog(today, zone).copy(), changes));
+  const correct = (recorded: DutyStatusLogEvent, odometer: number) =>
+    phone.cache.update(Object.assign(recorded.copy(), { odometer }));
+  /** Fills in the form of the day, as it is on the screen. */
+  const enter = (changes: Partial<DriverLog>) => {
+    const shown = logs.getOrCreateLog(today, zone).copy();
+    logs.storeEntries(shown, Object.assign(shown.copy(), changes));
+  };
   const sign = (time: string) =>
-    logs.store(
-      Object.assign(logs.logToSign(today, zone), { driverSignature: 'data:', certificationTime: at(time) }),
-    );
-  const shownLog = () => {
-    const log = logs.getOrCreateLog(today, zone);
-    return [log.trailerNumbers, log.driverDistance, log.beginningOdometer, log.endingOdometer];
+    logs.sign(today, zone, {
+      driverSignature: 'data:',
+      certificationTime: at(time),
+      certificationTimezone: zone,
+    });
+  const valuesOf = (log: DriverLog | null | undefined) =>
+    log && [log.trailerNumbers, log.driverDistance, log.beginningOdometer, log.endingOdometer];
+  const shownValues = () => valuesOf(logs.getOrCreateLog(today, zone));
+  const storedValues = () => valuesOf(phone.cache.list(DriverLog)[0]);
+  const restart = () => {
+    phone = phone.restart();
+    logs = logsOn(phone);
+    phone.cache.loadAll();
+  };
+  /** A head comes from the server, with an exchange that then ends. */
+  const receive = (log: DriverLog) => {
+    phone.cache.add(phone.receive(log), 'server');
+    phone.events.fire('SyncComplete', { settingsReceived: true });
   };
 
-  test('goes on with the records, also with corrected ones, but for what the driver wrote', () => {
+  test('is stored whole, and shown as the records have it by then but for what the driver typed', () => {
     pickUp('T1', 'SemiTruck', '20 06:00');
     const start = change('20 06:00', 'OnDutyNotDriving', 1000);
-    edit({ comments: 'Snow' });
-    expect(phone.cache.list(DriverLog)).toHaveLength(1);
-    phone.cache.update(Object.assign(start.copy(), { odometer: 1010 }));
+    enter({ comments: 'Snow' });
+    expect(storedValues()).toEqual(['', 0, 1000, 1000]);
+    correct(start, 1010);
     change('20 07:00', 'Driving', 1010);
     change('20 11:00', 'OffDuty', 1240.125);
     pickUp('B7', 'Trailer', '20 11:00');
-    expect(shownLog()).toEqual(['B7', 230.125, 1010, 1240.125]);
+    expect(shownValues()).toEqual(['B7', 230.125, 1010, 1240.125]);
+    expect(storedValues()).toEqual(['', 0, 1000, 1000]);
 
     // The form rounds what it shows.
-    edit({ trailerNumbers: '', beginningOdometer: null, driverDistance: 226, endingOdometer: 1240.13 });
+    enter({ trailerNumbers: '', beginningOdometer: null, driverDistance: 226, endingOdometer: 1240.13 });
+    expect(storedValues()).toEqual(['', 226, null, 1240.125]);
     change('20 11:15', 'OnDutyNotDriving', 1241);
-    expect(shownLog()).toEqual(['', 226, null, 1241]);
+    restart();
+    expect(shownValues()).toEqual(['', 226, null, 1241]);
     expect(phone.cache.list(DriverLog)).toMatchObject([{ comments: 'Snow' }]);
   });
 
-  test('stays as it was signed, until the driver signs again for the whole day', () => {
-    change('20 07:00', 'Driving', 1000);
-    edit({ driverDistance: 236 });
-    change('20 12:00', 'OffDuty', 1240);
-    sign('20 11:58');
-    pickUp('B7', 'Trailer', '20 13:00');
-    change('20 14:00', 'OnDutyNotDriving', 1241);
-    expect(shownLog()).toEqual(['', 236, 1000, 1240]);
-    sign('20 18:00');
-    expect(shownLog()).toEqual(['B7', 236, 1000, 1241]);
+  test('leaves to the records what the driver has put back', () => {
+    enter({ trailerNumbers: 'B8' });
+    enter({ trailerNumbers: '' });
+    pickUp('B7', 'Trailer', '20 11:00');
+    expect(shownValues()?.[0]).toBe('B7');
   });
 
-  test('has no odometers when it was signed before any change of duty', () => {
-    sign('20 05:00');
+  test('stays as it was signed, but for what the driver types, until he signs again', () => {
+    const start = change('20 07:00', 'Driving', 1000);
+    enter({ driverDistance: 236 });
+    const arrival = change('20 12:00', 'OffDuty', 1240);
+    sign('20 11:58');
+    correct(start, 1010);
+    correct(arrival, 1250);
+    pickUp('B7', 'Trailer', '20 13:00');
+    expect(shownValues()).toEqual(['', 236, 1000, 1240]);
+    enter({ beginningOdometer: 1009 });
+    restart();
+    expect(shownValues()).toEqual(['', 236, 1009, 1240]);
+    sign('20 18:00');
+    expect(shownValues()).toEqual(['B7', 236, 1009, 1250]);
+    expect(storedValues()).toEqual(shownValues());
+  });
+
+  test('is renewed by a signature although the server confirms the old one after a correction', () => {
+    const start = change('20 07:00', 'Driving', 1000);
+    change('20 12:00', 'OffDuty', 1240);
+    sign('20 12:00');
+    const sent = logs.getOrCreateLog(today, zone).copy();
+    correct(start, 1040);
+    receive(sent);
+    sign('20 18:00');
+    expect(shownValues()).toEqual(['', 200, 1040, 1240]);
+  });
+
+  const fromElsewhere: [name: string, head: Partial<DriverLog>, renewed: unknown[]][] = [
+    ['nothing', {}, ['B7', 240, 1000, 1240]],
+    ['an emptied number', { beginningOdometerUnits: 'MILE' }, ['B7', 240, null, 1240]],
+    [
+      'what noon had',
+      { trailerNumbers: '', driverDistance: 100, driverDistanceUnits: 'MILE' },
+      ['B7', 240, 1000, 1240],
+    ],
+    [
+      'what the afternoon had, in another unit',
+      { endingOdometer: 1979.49, endingOdometerUnits: 'KM' },
+      ['B7', 240, 1000, 1240],
+    ],
+    [
+      'what nobody recorded',
+      { trailerNumbers: 'B9', driverDistance: 236, driverDistanceUnits: 'MILE' },
+      ['B9', 236, 1000, 1240],
+    ],
+  ];
+  test.each(fromElsewhere)('comes from elsewhere with %s', (_name, values, renewed) => {
     change('20 07:00', 'Driving', 1000);
-    expect(shownLog()).toEqual(['', 0, null, null]);
+    change('20 12:00', 'OffDuty', 1100);
+    change('20 13:00', 'Driving', 1100);
+    const arrival = change('20 16:00', 'OffDuty', 1230);
+    pickUp('B7', 'Trailer', '20 13:00');
+    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...values }));
+    // What is corrected later was recorded all the same.
+    correct(arrival, 1240);
+    restart();
+    expect(shownValues()).toEqual(renewed);
+  });
+
+  test('takes over what the driver has typed on another phone since', () => {
+    enter({ driverDistance: 12 });
+    const log = logs.getOrCreateLog(today, zone).copy();
+    pickUp('B7', 'Trailer', '20 11:00');
+    receive(Object.assign(log, { trailerNumbers: 'B9' }));
+    expect(shownValues()?.slice(0, 2)).toEqual(['B9', 12]);
+  });
+
+  test('names the co-driver of the day also after the end of the pairing, unless the driver has emptied it', () => {
+    pair('77-8 18, 8-77 19');
+    enter({ comments: 'Snow' });
+    const codriver = () => logs.getOrCreateLog(today, zone).codriverName;
+    for (const link of phone.cache.list(DriverCodriver)) phone.cache.remove(link);
+    expect(codriver()).toBe('Driver 8');
+    pair('77-9 20, 9-77 20');
+    expect(codriver()).toBe('Driver 9');
+    enter({ codriverName: '' });
+    sign('20 18:00');
+    expect(codriver()).toBe('');
+  });
+
+  test('has a note on the phone for as long as it exists', () => {
+    const notes = () => Object.keys(phone.keys.getNotes('typed.entries')).length;
+    enter({ trailerNumbers: 'B9' });
+    phone.cache.loadAll();
+    expect(notes()).toBe(1);
+    for (const log of phone.cache.list(DriverLog)) phone.cache.remove(log);
+    phone.cache.loadAll();
+    expect(notes()).toBe(0);
   });
 });
 

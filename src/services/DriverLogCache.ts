@@ -1,4 +1,4 @@
-import { distanceDriven, odometerInUnits } from '../hos/distance.ts';
+import { type DistanceUnit, distanceDriven, odometerInUnits } from '../hos/distance.ts';
 import { ruleSettings } from '../hos/ruleSets.ts';
 import {
   CargoManifest,
@@ -7,140 +7,155 @@ import {
   DutyStatusLogEvent,
   fullName,
   IdGenerator,
+  isBlank,
+  latestVersions,
   pairingsInForce,
-  shownNumber,
 } from '../records/index.ts';
+import type { Daos } from '../store/daos.ts';
 import { endOfDayInZone, startOfDayInZone } from '../time/zones.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
 import type { DriverSettingManager, SettingKey } from './DriverSettingManager.ts';
+import type { AppEvents } from './events.ts';
 import type { LogCache } from './LogCache.ts';
+import type { StorageKeys } from './StorageKeys.ts';
+import { changedEntries, type Entry, readingOf, TypedEntries, takeOver } from './typedEntries.ts';
 
 /** What it needs of the other services. */
 interface DriverLogSurroundings {
   readonly account: Pick<AccountService, 'driverCreatedDate' | 'driverUuid' | 'getLocalUser'>;
   readonly cache: LogCache;
-  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone' | 'roundTime'>;
+  readonly daos: Pick<Daos, 'DriverLog'>;
+  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone'>;
+  readonly events: AppEvents;
+  readonly keys: StorageKeys;
   readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getSetting'>;
 }
 
-/** What a log takes from the records of its day. */
-const textsFromRecords = [
-  'vehicleNumbers',
-  'tractorNumbers',
-  'trailerNumbers',
-  'manifestNumbers',
-  'shipperAndProducts',
-] as const;
-const distancesFromRecords = [
-  'driverDistance',
-  'vehicleDistance',
-  'beginningOdometer',
-  'endingOdometer',
-] as const;
+type Signature = Pick<DriverLog, 'driverSignature' | 'certificationTime' | 'certificationTimezone'>;
 
-/** Leaves to the records what reads as they have it. A form stores distances with fewer places. */
-function leaveToRecords(log: DriverLog, records: DriverLog): void {
-  for (const name of textsFromRecords) if (log[name] === records[name]) log[name] = null;
-  for (const name of distancesFromRecords) {
-    if (shownNumber(log[name]) === shownNumber(records[name])) log[name] = log[`${name}Units`] = null;
-  }
-}
+const units: readonly DistanceUnit[] = ['MILE', 'KM'];
 
-/** A text that the driver has emptied is blank, and an emptied distance still has its unit: both stay as they are. */
-function fillFromRecords(log: DriverLog, records: DriverLog): void {
-  for (const name of textsFromRecords) log[name] ??= records[name];
-  for (const name of distancesFromRecords) {
-    if (log[`${name}Units`] !== null) continue;
-    log[name] = records[name];
-    log[`${name}Units`] = records[`${name}Units`];
-  }
-}
-
-/** Finds the header of a day's log, or fills a new one, and knows which days lack the driver's signature. */
+/**
+ * Knows the head of each day's log: what the records of the day say and, over it, what the driver has typed. A signed one
+ * stays as it was signed until he signs again.
+ */
 export class DriverLogCache {
   readonly #with: DriverLogSurroundings;
+  readonly #typed: TypedEntries;
 
   constructor(surroundings: DriverLogSurroundings) {
     this.#with = surroundings;
+    this.#typed = new TypedEntries(surroundings.keys, (log, some) => this.#neverSaid(log, some));
+    const { daos, events } = surroundings;
+    const noteAll = () => this.#typed.noteAll(latestVersions(daos.DriverLog.findAll()));
+    events.on('CacheLoaded', ({ entityType }) => entityType === DriverLog.type && noteAll());
+    events.on('SyncComplete', noteAll);
   }
 
   /** Edit a copy: it may be the cache's own. A new one has no `id`. */
   getOrCreateLog(dayStart: number, zone: string): DriverLog {
     const stored = this.#with.cache.driverLogForDay(dayStart, zone);
-    if (!stored) return this.#newLog(dayStart, zone);
-    if (stored.driverSignature) return stored;
-    const log = stored.copy();
-    fillFromRecords(log, this.#recordsOf(log));
-    return log;
+    return stored?.driverSignature ? stored : this.#logAsOfNow(dayStart, zone);
   }
 
-  /** Until it is signed, only what the driver wrote himself is stored: the rest goes on with the records of the day. */
-  store(log: DriverLog): void {
-    const stored = log.copy();
-    if (!log.driverSignature) leaveToRecords(stored, this.#recordsOf(log));
-    this.#with.cache.save(stored);
-    log.id = stored.id;
-  }
-
-  /** A copy for the driver to sign. Work may have gone on since he signed it before, and he signs for the whole day. */
-  logToSign(dayStart: number, zone: string): DriverLog {
-    const log = this.getOrCreateLog(dayStart, zone).copy();
-    const { certificationTime: signedAt } = log;
-    if (log.driverSignature && signedAt !== null) {
-      // What was recorded by then may have a time that was rounded up.
-      leaveToRecords(log, this.#recordsOf(log, Math.max(signedAt, this.#with.dates.roundTime(signedAt))));
-      fillFromRecords(log, this.#recordsOf(log));
-    }
-    return log;
-  }
-
-  /** The log's day as the records have it, or had it at that instant. */
-  #recordsOf({ time, timezone }: DriverLog, until = Number.POSITIVE_INFINITY): DriverLog {
+  /** Stores what the driver has changed on the form of a day, which had shown him the log as `shown`. */
+  storeEntries(shown: DriverLog, entered: DriverLog): void {
+    const { time, timezone } = shown;
     const zone = timezone ?? this.#with.dates.getTerminalTimeZone();
-    const start = startOfDayInZone(time ?? 0, zone);
-    return this.#newLog(start, zone, Math.min(until, endOfDayInZone(start, zone)));
+    const log = this.getOrCreateLog(time ?? 0, zone).copy();
+    const changed = changedEntries(shown, entered);
+    const typedBefore = this.#typed.of(log).filter((entry) => !changed.includes(entry));
+    takeOver(changed, entered, log);
+    // Whoever puts back what the records say leaves it to them again.
+    const records = this.#fill(new DriverLog({ time, timezone }));
+    const typed = changedEntries(records, log).filter((entry) => changed.includes(entry));
+    this.#store(log, [...typedBefore, ...typed]);
   }
 
-  /** As the records have it up to the instant `end`. */
-  #newLog(dayStart: number, zone: string, end = endOfDayInZone(dayStart, zone)): DriverLog {
-    const { account, cache, settings } = this.#with;
-    const driver = account.driverUuid();
-    const user = account.getLocalUser();
-    const codriver = pairingsInForce(cache.list(DriverCodriver), driver)[0];
-    const unit = settings.distanceUnit();
-    const distance = distanceDriven(dayStart, end, cache.list(DutyStatusLogEvent), unit);
+  /** The driver signs for the whole day: work may have gone on since he signed it before. */
+  sign(dayStart: number, zone: string, signature: Signature): void {
+    const log = Object.assign(this.#logAsOfNow(dayStart, zone), signature);
+    this.#store(log, this.#typed.of(log));
+  }
 
-    const log = new DriverLog({
-      time: dayStart,
-      timezone: zone,
-      assetUuid: driver,
-      uuid: IdGenerator.newId(driver),
-      driverName: user && fullName(user.firstName, user.lastName),
-      codriverName: codriver ? fullName(codriver.codriverFirstName, codriver.codriverLastName) : null,
+  #store(log: DriverLog, typed: readonly Entry[]): void {
+    this.#with.cache.save(log);
+    this.#typed.note(log, typed);
+  }
+
+  #logAsOfNow(dayStart: number, zone: string): DriverLog {
+    const { account, cache } = this.#with;
+    const stored = cache.driverLogForDay(dayStart, zone);
+    if (stored) return takeOver(this.#typed.of(stored), stored, this.#fill(stored.copy()));
+    const assetUuid = account.driverUuid();
+    const uuid = IdGenerator.newId(assetUuid);
+    return this.#fill(new DriverLog({ time: dayStart, timezone: zone, assetUuid, uuid }));
+  }
+
+  /** Gives a head what the records of its day say, or said up to an instant. */
+  #fill(log: DriverLog, until = Number.POSITIVE_INFINITY, unit = this.#with.settings.distanceUnit()) {
+    const { account, cache } = this.#with;
+    const { start, end: endOfDay } = this.#dayOf(log);
+    const end = Math.min(until, endOfDay);
+    const user = account.getLocalUser();
+    log.driverName = user && fullName(user.firstName, user.lastName);
+    // Nothing tells when a pairing ended: a head that is stored keeps the name.
+    const [codriver] = pairingsInForce(cache.list(DriverCodriver), account.driverUuid(), endOfDay);
+    if (codriver) log.codriverName = fullName(codriver.codriverFirstName, codriver.codriverLastName);
+
+    const inUse = cache.vehiclesInUse(cache.driverVehiclesInRange(start, end));
+    log.vehicles = [...new Set(inUse.map(({ vehicle }) => vehicle))];
+    const loads = cache.driverCargoManifestsInRange(start, end);
+    log.setManifests(loads.flatMap((link) => cache.findByUuid(CargoManifest, link.cargoManifestUuid) ?? []));
+
+    const distance = distanceDriven(start, end, cache.list(DutyStatusLogEvent), unit);
+    const changes = cache.dutyStatusEventsBetween(start, end);
+    const [latest, earliest] = [changes[0], changes.at(-1)];
+    return Object.assign(log, this.#rulesInForce(), {
       driverDistance: distance,
       driverDistanceUnits: unit,
       vehicleDistance: distance,
       vehicleDistanceUnits: unit,
-      ...this.rulesInForce(),
+      beginningOdometer: earliest ? odometerInUnits(earliest, unit) : null,
+      beginningOdometerUnits: earliest ? unit : null,
+      endingOdometer: latest ? odometerInUnits(latest, unit) : null,
+      endingOdometerUnits: latest ? unit : null,
     });
-    const inUse = cache.vehiclesInUse(cache.driverVehiclesInRange(dayStart, end));
-    log.vehicles = [...new Set(inUse.map(({ vehicle }) => vehicle))];
-    const loads = cache.driverCargoManifestsInRange(dayStart, end);
-    log.setManifests(loads.flatMap((link) => cache.findByUuid(CargoManifest, link.cargoManifestUuid) ?? []));
-    const changes = cache.dutyStatusEventsBetween(dayStart, end);
-    const [latest, earliest] = [changes[0], changes.at(-1)];
-    if (latest && earliest) {
-      log.beginningOdometer = odometerInUnits(earliest, unit);
-      log.beginningOdometerUnits = unit;
-      log.endingOdometer = odometerInUnits(latest, unit);
-      log.endingOdometerUnits = unit;
+  }
+
+  #dayOf({ time, timezone }: DriverLog) {
+    const zone = timezone ?? this.#with.dates.getTerminalTimeZone();
+    return { start: startOfDayInZone(time ?? 0, zone), end: endOfDayInZone(time ?? 0, zone) };
+  }
+
+  /**
+   * Those entries that the records say at no moment of the day. An empty one is left to them; a distance that somebody has
+   * emptied still has its unit.
+   */
+  #neverSaid(log: DriverLog, some: readonly Entry[]): readonly Entry[] {
+    const { cache } = this.#with;
+    const { start, end } = this.#dayOf(log);
+    const changes = [
+      ...cache.dutyStatusEventsBetween(start, end).map(({ time }) => time),
+      ...cache.driverVehiclesInRange(start, end).map(({ pickupTime }) => pickupTime),
+      ...cache.driverCargoManifestsInRange(start, end).map(({ pickupTime }) => pickupTime),
+    ];
+    let unsaid = some.filter((entry) => !isBlank(readingOf(log, entry)));
+    const moments = new Set([end, ...changes.map((time) => Math.max(time ?? 0, start)), start]);
+    for (const until of moments) {
+      for (const unit of units) {
+        if (unsaid.length === 0) return [];
+        const { time, timezone } = log;
+        const said = this.#fill(new DriverLog({ time, timezone }), until, unit);
+        unsaid = unsaid.filter((entry) => sorted(readingOf(said, entry)) !== sorted(readingOf(log, entry)));
+      }
     }
-    return log;
+    return unsaid;
   }
 
   /** What a log says of the rules by which the driver works now. Rules without restarts leave out that field. */
-  rulesInForce() {
+  #rulesInForce() {
     const { settings } = this.#with;
     const current = ({ key, byDefault }: { key: SettingKey; byDefault: string }) =>
       settings.getSetting(key) ?? byDefault;
@@ -176,3 +191,6 @@ export class DriverLogCache {
     return this.#unsignedDays().filter((dayStart) => dayStart >= firstDay);
   }
 }
+
+/** A vehicle or load that was edited since is listed last. */
+const sorted = (list: string) => list.split(', ').sort().join();

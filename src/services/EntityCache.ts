@@ -62,7 +62,10 @@ export class EntityCache {
     this.#itemCaches = this.#createItemCaches();
   }
 
-  /** One row for each type, in the order of loading: the settings name the zone in which days are counted. */
+  /**
+   * One row for each type, in the order of loading: the settings name the zone in which days are counted, and the head of
+   * a day is held against its records.
+   */
   #createItemCaches(): ItemCache[] {
     const { account, daos, dates, stores } = this.here;
     const start = () => dates.dayStartDaysAgo(this.minDays);
@@ -88,11 +91,6 @@ export class EntityCache {
         arrange: (events) => latestVersions(events).sort(latestEventFirst),
         versionsOf: (uuid) => stores.live.query('findLogEventAllByUUID', { uuid }),
       }),
-      item(daos.DriverLog, {
-        load: () => daos.DriverLog.findByDateRange(driver(), start(), end()),
-        arrange: latestVersions,
-        versionsOf: (uuid) => stores.live.query('findDriverLogAllByUUID', { uuid }),
-      }),
       item(daos.DriverVehicle, { load: () => daos.DriverVehicle.findByDateRange(start(), end()) }),
       item(daos.DriverContact),
       item(daos.DriverTrip, { load: () => daos.DriverTrip.findByDateRange(start(), end()) }),
@@ -101,6 +99,11 @@ export class EntityCache {
       }),
       item(daos.CargoManifest, {
         load: () => daos.CargoManifest.findByDriverUuidAndDate(driver(), start()),
+      }),
+      item(daos.DriverLog, {
+        load: () => daos.DriverLog.findByDateRange(driver(), start(), end()),
+        arrange: latestVersions,
+        versionsOf: (uuid) => stores.live.query('findDriverLogAllByUUID', { uuid }),
       }),
       item(daos.VehicleIssue, {
         load: () => daos.VehicleIssue.findByDriverUuidAndDateRange(driver(), start(), end()),

@@ -166,6 +166,17 @@ test("a day's log is found though it was written in another zone", () => {
   expect(cache.driverLogForDay(at('19 00:00'), zone)).toBeNull();
 });
 
+test('of the heads that two phones have made of one day, all phones take the same', () => {
+  const log = (uuid: string, signed: Partial<DriverLog> = {}) =>
+    new DriverLog({ uuid, time: at('20 00:00'), timezone: zone, ...signed });
+  const signedAt = (certificationTime: number) => ({ driverSignature: 'data:', certificationTime });
+  const taken = () => cache.driverLogForDay(at('20 00:00'), zone)?.uuid;
+  add(log('c'), log('b'));
+  expect(taken()).toBe('c');
+  add(log('a', signedAt(2)), log('d', signedAt(1)), log('e'));
+  expect(taken()).toBe('a');
+});
+
 test('only a second status change or state line in one minute is a duplicate', () => {
   const recorded = status('', '20 08:00');
   add(recorded, event(FuelLogEvent), event(StateLineLogEvent, { time: at('20 09:00') }));

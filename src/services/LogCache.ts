@@ -134,11 +134,14 @@ export class LogCache extends EntityCache {
 
   // Daily logs
 
-  /** Each of the two instants counts in its own zone: the log may have been written in another one. */
+  /**
+   * Each of the two instants counts in its own zone: the log may have been written in another one. Where two phones have
+   * made a head of the day, all take the same.
+   */
   driverLogForDay(instant: number, zone: ZoneId): DriverLog | null {
     const isOfDay = ({ time, timezone }: DriverLog) =>
       time !== null && sameDayInZones(time, timezone, instant, zone);
-    return this.list(DriverLog).findLast(isOfDay) ?? null;
+    return this.list(DriverLog).filter(isOfDay).sort(lastSignedFirst)[0] ?? null;
   }
 
   // Vehicles. An assignment is active until the driver drops the vehicle off.
@@ -291,6 +294,11 @@ export class LogCache extends EntityCache {
     );
   }
 }
+
+const signedAt = (log: DriverLog) => (log.driverSignature ? (log.certificationTime ?? 0) : -1);
+
+const lastSignedFirst = (a: DriverLog, b: DriverLog) =>
+  signedAt(b) - signedAt(a) || (`${a.uuid}` > `${b.uuid}` ? -1 : 1);
 
 const isRemark = (event: LogEvent) => !(event instanceof DutyStatusLogEvent);
 

@@ -13,13 +13,17 @@ type TimeKey =
 /** Unread messages: all, and those of one sender by the sender's id. */
 type CounterKey = 'new.message.posts.count' | `new.message.posts.count.${string}`;
 
+/** What belongs to some records and has no place in them. */
+type NoteKey = 'typed.entries';
+
 /** What belongs to the driver who signs out. The rest stays on the phone. */
 export const keysOfSession = [
   'carrier.prompt',
   'vehicle.prompt',
   'last.message.time',
   'new.message.posts.count',
-] as const satisfies readonly (TimeKey | CounterKey)[];
+  'typed.entries',
+] as const satisfies readonly (TimeKey | CounterKey | NoteKey)[];
 
 /** Single values that the app keeps beside its records. Losing one is a nuisance, never a failure. */
 export class StorageKeys {
@@ -42,7 +46,22 @@ export class StorageKeys {
     this.#write(key, String(value));
   }
 
-  remove(key: TimeKey | CounterKey): void {
+  /** By the uuid of the record; empty where nothing can be read. */
+  getNotes(key: NoteKey): Readonly<Record<string, unknown>> {
+    try {
+      return JSON.parse(this.storage.getItem(key) ?? '{}');
+    } catch {
+      // The error quotes what is stored, which belongs in no log.
+      console.error(`Could not parse the notes of ${key}.`);
+      return {};
+    }
+  }
+  putNotes(key: NoteKey, notes: Readonly<Record<string, unknown>>): void {
+    const text = JSON.stringify(notes);
+    if (text !== this.storage.getItem(key)) this.#write(key, text);
+  }
+
+  remove(key: TimeKey | CounterKey | NoteKey): void {
     this.storage.removeItem(key);
   }
 

@@ -5,7 +5,6 @@ import type {
   Driver,
   DriverCargoManifest,
   DriverContact,
-  DriverLog,
   DriverTerminal,
   DriverTrip,
   DriverVehicle,
@@ -30,7 +29,6 @@ interface Selection {
   CargoManifest: CargoManifest;
   Driver: Driver;
   DriverCargoManifest: DriverCargoManifest;
-  DriverLog: DriverLog;
   DriverTerminal: DriverTerminal;
   DriverTrip: DriverTrip;
   DriverVehicle: DriverVehicle;

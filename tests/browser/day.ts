@@ -14,6 +14,7 @@ import type { Outgoing } from '../../server/Outbox.ts';
 import { demoDrivers, seed } from '../../server/seed.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
 import { systemClock } from '../../src/platform/clock.ts';
+import { DriverLog } from '../../src/records/index.ts';
 import { hourMs } from '../../src/time/zones.ts';
 import { answer, enter, tapDone } from './driver.ts';
 import { open, openDashboardMenu } from './operator.ts';
@@ -47,6 +48,11 @@ class Day {
 
   get sentMails(): Outgoing[] {
     return this.#server.operator.services.outbox.all();
+  }
+
+  /** The heads of the days that the server has. */
+  get storedLogs(): readonly DriverLog[] {
+    return this.#server.operator.services.records.all(DriverLog);
   }
 
   get storedPictures(): unknown[] {

@@ -41,7 +41,9 @@ const forms: readonly Form[] = [
     page: 'DriverLogFormPage',
     type: DriverLog,
     needs: [],
-    select: ({ selected }, log: DriverLog) => selected.put('DriverLog', log),
+    // An unsigned one goes on with the records of its day.
+    values: { driverSignature: 'data:' },
+    select: selectDay,
   },
   { page: 'ExpenseFormPage', type: ExpenseLogEvent, needs: ['cost'] },
   { page: 'FuelFormPage', type: FuelLogEvent, needs: ['totalCost', 'fuelAmount', 'odometer'] },
@@ -113,6 +115,12 @@ const forms: readonly Form[] = [
 function selectHauledLoad({ cache, selected }: AppServices, link: DriverCargoManifest): void {
   cache.add(new CargoManifest({ uuid: link.cargoManifestUuid, driverUuid: link.driverUuid }));
   selected.put('DriverCargoManifest', link);
+}
+
+/** The form takes the log of the day, and a day has one. */
+function selectDay({ cache, dates }: AppServices, log: DriverLog): void {
+  for (const other of cache.list(DriverLog)) if (other !== log) cache.remove(other);
+  dates.showDay(log.time ?? 0);
 }
 
 const alwaysThere = /^(uuid|assetUuid|driverUuid|accountId|version|deleted|time|timezone|.*units)$/i;

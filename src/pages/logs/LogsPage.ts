@@ -67,7 +67,6 @@ export class LogsPage extends DayView {
   protected showDay(judged: SelectedDay): void {
     const { periods, records, summary, violations } = judged;
     const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
-    this.app.selected.put('DriverLog', this.log);
     this.#showHeader(this.log);
     canvasPanel.drawViolations(violations);
     this.#judged = judged;

@@ -5,6 +5,7 @@ import type { DefaultViolationMessage } from '../../records/DefaultViolationMess
 import {
   CargoManifest,
   DriverCargoManifest,
+  DriverCodriver,
   DriverLog,
   DriverTrip,
   DriverVehicle,
@@ -22,6 +23,7 @@ export const loggedTypes = [
   DriverLog,
   DriverVehicle,
   Vehicle,
+  DriverCodriver,
   DriverTrip,
   DriverCargoManifest,
   CargoManifest,

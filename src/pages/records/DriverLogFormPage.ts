@@ -1,4 +1,4 @@
-import { type DriverLog, distanceLabel } from '../../records/index.ts';
+import { DriverLog, distanceLabel } from '../../records/index.ts';
 import { Template } from '../../ui/binder.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formMessages } from '../../ui/forms/FormPage.ts';
@@ -24,12 +24,11 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
     ...formMessages,
   });
 
+  #shown = new DriverLog();
+
   protected open(): DriverLog {
-    const { dates, driverLogs, selected } = this.app;
-    const log =
-      selected.get('DriverLog') ??
-      driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
-    return log.copy();
+    const { dates, driverLogs } = this.app;
+    return driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone()).copy();
   }
 
   protected override fill(log: DriverLog): void {
@@ -63,9 +62,10 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
       view.endingOdometer,
       view.additionalComments,
     ];
+    this.#shown = log.copy();
   }
 
   protected override store(): void {
-    this.app.driverLogs.store(this.form.record);
+    this.app.driverLogs.storeEntries(this.#shown, this.form.record);
   }
 }

@@ -1,5 +1,4 @@
 import calendar from '@tabler/icons/outline/calendar.svg?raw';
-import { fullName } from '../../records/index.ts';
 import { startOfDate } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, Template } from '../../ui/binder.ts';
@@ -44,18 +43,14 @@ export class SignatureEdit extends SignaturePage {
 
   /** Whether the signature is stored. */
   #signLogOf(date: Temporal.PlainDate, driverSignature: string): boolean {
-    const { account, clock, dates, driverLogs } = this.app;
+    const { clock, dates, driverLogs } = this.app;
+    const zone = dates.getTerminalTimeZone();
     try {
-      const user = account.getLocalUser();
-      const zone = dates.getTerminalTimeZone();
-      const log = driverLogs.logToSign(startOfDate(date, zone), zone);
-      Object.assign(log, driverLogs.rulesInForce(), {
+      driverLogs.sign(startOfDate(date, zone), zone, {
         driverSignature,
-        driverName: user && fullName(user.firstName, user.lastName),
         certificationTime: clock.now(),
         certificationTimezone: dates.getDeviceTimeZone(),
       });
-      driverLogs.store(log);
       return true;
     } catch (error) {
       console.error('Failed to save or update driver log during certify.', error);
