@@ -215,7 +215,7 @@ export class PrintableLog000 {
     const signature = new Image();
     signature.src = driverSignature;
     await signature.decode();
-    const scale = Math.min(1, 40 / signature.height);
+    const scale = Math.min(1, 40 / signature.height, 500 / signature.width);
     this.#context.drawImage(signature, 20, signatureTop, signature.width * scale, signature.height * scale);
   }
 }

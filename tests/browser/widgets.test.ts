@@ -195,13 +195,16 @@ test('a signature is drawn with a finger, while the page stands still', async ({
     [0.2, 0.3, 0.5, 0.7].map((part) => [x + width * part, y + height * part]),
   );
   expect(await isEmpty()).toBe(false);
-  const size = await page.evaluate(async () => {
+  const image = await page.evaluate(async () => {
     const image = new Image();
     image.src = globalThis.shown.signature.image;
     await image.decode();
-    return [image.src.slice(0, 15), image.width];
+    return { address: image.src, width: image.width, height: image.height };
   });
-  expect(size).toEqual(['data:image/png;', Math.floor(width)]);
+  expect(image.address).toMatch(/^data:image\/png;/);
+  // The strokes and their margin, not the whole pad.
+  expect(image.width).toBeCloseTo(0.5 * width + 16, -1);
+  expect(image.height).toBeCloseTo(0.5 * height + 16, -1);
   expect(
     await page.locator('ion-content').evaluate((content: HTMLIonContentElement) => content.scrollY),
   ).toBe(false);

@@ -4,6 +4,16 @@ import type { Owner } from '../owner.ts';
 import { scrollLock } from '../shell/PageShell.ts';
 import './fields.css';
 
+/** Also room for the width of the pen. */
+const margin = 8;
+
+/** From the first to the last of some positions, with a margin, on a pad of that length. */
+const extent = (positions: readonly number[], length: number) =>
+  [
+    Math.max(0, Math.floor(Math.min(...positions) - margin)),
+    Math.min(length, Math.ceil(Math.max(...positions) + margin)),
+  ] as const;
+
 /** An area to sign in with a finger. The page stands still as long as it is there. */
 export class SignatureField {
   readonly #canvas = document.createElement('canvas');
@@ -30,14 +40,26 @@ export class SignatureField {
     return this.#pad.isEmpty();
   }
 
-  /** The drawing as a PNG data address, at the size at which it was drawn: signatures are stored with every day. */
+  /**
+   * The strokes as a PNG data address, at the size at which they were drawn: signatures are stored with every day. The
+   * empty pad around them would leave a dot of them on a log sheet.
+   */
   get image(): string {
     const { clientWidth, clientHeight } = this.#canvas;
-    const small = document.createElement('canvas');
-    small.width = clientWidth;
-    small.height = clientHeight;
-    small.getContext('2d')?.drawImage(this.#canvas, 0, 0, clientWidth, clientHeight);
-    return small.toDataURL('image/png');
+    const points = this.#pad.toData().flatMap((stroke) => stroke.points);
+    const [left, right] = extent(
+      points.map(({ x }) => x),
+      clientWidth,
+    );
+    const [top, bottom] = extent(
+      points.map(({ y }) => y),
+      clientHeight,
+    );
+    const strokes = document.createElement('canvas');
+    strokes.width = right - left;
+    strokes.height = bottom - top;
+    strokes.getContext('2d')?.drawImage(this.#canvas, -left, -top, clientWidth, clientHeight);
+    return strokes.toDataURL('image/png');
   }
 
   #fit({ clientWidth, clientHeight }: HTMLElement): void {
