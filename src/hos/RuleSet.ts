@@ -75,11 +75,11 @@ interface NoticeTexts {
   readonly reset: { readonly text: string; readonly hasZone: boolean };
   readonly periodStart: string;
   readonly windowEnd: { readonly text: string; readonly hasZone: boolean };
-  /** A longer window that some days allow. */
+  /** A longer window that some days allow to those who set out on them. */
   readonly longWindow: {
     readonly hours: number;
     readonly text: string;
-    isAllowed(day: JudgedDay): boolean;
+    isAllowed(day: JudgedDay, dutyStart: number): boolean;
   } | null;
   /** The break whose notices stand beside those of the latest reset. */
   firstBreak(day: JudgedDay): Stretch | null;

@@ -1,4 +1,4 @@
-import { dayStartAfter } from '../time/zones.ts';
+import { dayStartAfter, minuteMs } from '../time/zones.ts';
 import { drivingAfter, drivingLimit, elapsedLimit, onDutyLimit } from './checks.ts';
 import { cycleStart, latestRestart } from './cycle.ts';
 import { hasSleeperPeriod, isDriving, isOnDuty, limitPassed, minutesBetween } from './duty.ts';
@@ -35,27 +35,44 @@ const dailyOffDuty: Finding = {
   text: 'Violation: Daily off duty time requirement not met, section 14(1)(2)(3)',
 };
 
+/**
+ * Where driving begins to take the day's ten hours off duty, in breaks of more than a quarter of an hour. Once there is
+ * no room left for them, all driving since the last short break is to blame.
+ */
+function dailyRestMissed({ breaks, end: midnight, judgedUntil, start }: JudgedDay): number | null {
+  const breaksOfDay = breaks
+    .map((rest) => ({ start: Math.max(rest.start, start), end: Math.min(rest.end, midnight) }))
+    .map((rest) => ({ ...rest, minutes: minutesBetween(rest.start, rest.end) }))
+    .filter(({ minutes }) => minutes > 0);
+  const counted = breaksOfDay.filter(({ minutes }) => minutes > 15);
+  let spare = minutesBetween(start, midnight) - 10 * 60;
+  let from = start;
+  for (const rest of [...counted, { start: midnight, end: midnight }]) {
+    const awake = minutesBetween(from, rest.start);
+    if (awake > spare) {
+      const passedAt = from + spare * minuteMs;
+      if (passedAt >= judgedUntil) return passedAt;
+      // One that lasts until midnight comes after all driving.
+      return breaksOfDay.findLast(({ end, minutes }) => minutes < 30 && end < midnight)?.end ?? passedAt;
+    }
+    spare -= awake;
+    from = rest.end;
+  }
+  return null;
+}
+
 /** The limits of the calendar day, whatever the duty periods are. */
 const calendarDay: DayCheck = (day) => {
-  const { start, end, events } = day;
+  const { start, end, events, judgedUntil } = day;
   const drivingPassed = limitPassed(isDriving, events, 13, start, end);
   const onDutyPassed = limitPassed(isOnDuty, events, 14, start, end);
-  if (drivingPassed !== null || onDutyPassed !== null)
-    return [
-      ...drivingAfter(day, dailyDriving, drivingPassed),
-      ...drivingAfter(day, dailyOnDuty, onDutyPassed),
-    ];
-
-  const breaks = day.breaks
-    .filter((rest) => rest.end > start && rest.start < end)
-    .map((rest) => {
-      const restEnd = Math.min(rest.end, end);
-      return { end: restEnd, minutes: minutesBetween(Math.max(rest.start, start), restEnd) };
-    });
-  const offDuty = breaks.reduce((sum, { minutes }) => sum + (minutes > 15 ? minutes : 0), 0);
-  if (offDuty >= 10 * 60) return [];
-  const lastShortBreak = breaks.findLast(({ minutes }) => minutes < 30);
-  return drivingAfter(day, dailyOffDuty, lastShortBreak?.end ?? null);
+  const found = [
+    ...drivingAfter(day, dailyDriving, drivingPassed),
+    ...drivingAfter(day, dailyOnDuty, onDutyPassed),
+  ];
+  // Who has worked too long is not told of the missing rest as well.
+  const isOver = Math.min(drivingPassed ?? end, onDutyPassed ?? end) < judgedUntil;
+  return isOver ? found : [...found, ...drivingAfter(day, dailyOffDuty, dailyRestMissed(day))];
 };
 
 /** The latest break of a whole day, also one that still runs. */

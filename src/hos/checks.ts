@@ -55,25 +55,24 @@ export const elapsedLimit =
     );
   };
 
+/** The code of the one violation that a break of 30 minutes would have prevented. */
+export const breakIsDue = '8';
+
 /**
- * No driving after 8 hours without a break of 30 minutes. Shorter breaks join work into one run; a run with
- * more than 8 hours of work is reported by the clock, from 8 hours after its start.
+ * No driving later than 8 hours after the start of work, by the clock, unless a break of 30 minutes came in between.
+ * Shorter breaks join work into one run.
  */
 export const eightHourRule =
-  (finding: Finding): PeriodCheck =>
+  (finding: Omit<Finding, 'code'>): PeriodCheck =>
   (day, period) => {
-    const runs: { start: number; end: number; minutes: number }[] = [];
-    for (const { start, end, minutes } of stretches(isOnDuty, day.events)) {
+    const runs: { start: number; end: number }[] = [];
+    for (const { start, end } of stretches(isOnDuty, day.events)) {
       if (start < period.start || start >= period.end) continue;
       const run = runs.at(-1);
-      if (run && minutesBetween(run.end, start) < 30) {
-        run.end = end;
-        run.minutes += minutes;
-      } else {
-        runs.push({ start, end, minutes });
-      }
+      if (run && minutesBetween(run.end, start) < 30) run.end = end;
+      else runs.push({ start, end });
     }
-    return runs
-      .filter(({ minutes }) => minutes > 8 * 60)
-      .flatMap(({ start, end }) => drivingAfter(day, finding, start + 8 * hourMs, end));
+    return runs.flatMap(({ start, end }) =>
+      drivingAfter(day, { ...finding, code: breakIsDue }, start + 8 * hourMs, end),
+    );
   };

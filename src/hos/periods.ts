@@ -109,7 +109,7 @@ export function windowNotices(
   const found = [...(before ? [before] : []), latest].map(({ end }) =>
     notice(String(onDutyWindowHours), windowEnd.text, end + onDutyWindowHours * hourMs, zone),
   );
-  if (longWindow?.isAllowed(day)) {
+  if (longWindow?.isAllowed(day, latest.periodStart)) {
     const { hours, text } = longWindow;
     found.push(notice(String(hours), text, latest.end + hours * hourMs));
   }

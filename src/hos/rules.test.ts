@@ -76,6 +76,11 @@ describe('USA 2014', () => {
     ['three hours, a break, then eight', 'OF 10:00 DR 3:00 OF 0:30 DR 8:00 OF 2:30', []],
     ['a ninth hour without a break', 'OF 10:00 DR 9:00 OF 5:00', ['8 18:00-19:00']],
     ['a break of 29 minutes is none', 'OF 10:00 DR 5:00 OF 0:29 DR 4:00 OF 4:31', ['8 18:00-19:29']],
+    [
+      'short breaks count by the clock, also for who stops in time to work less than eight hours',
+      'OF 10:00 DR 4:00 OF 0:20 DR 3:50 OF 5:50',
+      ['8 18:00-18:10'],
+    ],
     ['loading counts as work', 'OF 10:00 ON 6:00 DR 3:00 OF 5:00', ['8 18:00-19:00']],
     ['work without driving may go on', 'OF 10:00 DR 7:00 ON 6:00 OF 1:00', []],
     [
@@ -219,6 +224,12 @@ describe('USA 2014', () => {
         ['14 18:00-19:00'],
         { days: 7 },
       ],
+      [
+        'a long day stays allowed after midnight',
+        'OF 8:30 ON 15:00 DR 1:00 OF 23:30',
+        ['8 23:30-00:30'],
+        { days: 2 },
+      ],
     ]);
     test('the exception is told', () =>
       expect(notices('OF 24:00', { settings: shortHaul })[0]).toBe(
@@ -340,6 +351,24 @@ describe('Canada 2007', () => {
       'shorter ones do not count',
       'OF 9:30 DR 4:00 OF 0:15 DR 4:00 OF 0:15 DR 5:00 ON 1:00',
       ['BR 18:00-23:00'],
+    ],
+    [
+      'a short rest before midnight changes nothing',
+      'OF 9:30 DR 4:00 OF 0:15 DR 6:00 ON 3:55 OF 0:20',
+      ['BR 13:45-19:45'],
+    ],
+    [
+      'while there is room for the ten hours, only the drive that goes on will take it',
+      'OF 6:00 ON 2:00 DR 3:00 OF 0:15 DR 2:45',
+      [
+        '13 21:15-24:00',
+        '16 22:00-24:00',
+        '14 20:15-24:00',
+        '13 21:15-24:00',
+        '14 20:15-24:00',
+        'BR 20:00-24:00',
+      ],
+      { nowHours: 14 },
     ],
     ['two rests in the berth add up to ten hours', 'DR 6:00 SB 5:00 DR 5:00 SB 5:00 DR 2:00 OF 1:00', []],
     ['off duty they do not', 'DR 6:00 OF 5:00 DR 5:00 SB 5:00 DR 2:00 OF 1:00', ['16 21:00-23:00']],

@@ -43,11 +43,11 @@ function berthMs(day: JudgedDay, { opening, start }: Period, windowEnd: number):
 const propertyWindow = elapsedLimit(14, '14 Hrs on duty without break 395.3(a)(2) FMCSA', berthMs);
 const shortHaulWindow = elapsedLimit(16, '16 Hrs on duty without break 395.1(o) FMCSA', berthMs);
 
-/** A short-haul driver may stay out longer once in seven days: after six days without a long one. */
-const allowsLongDay = (day: JudgedDay): boolean =>
+/** A short-haul driver may stay out longer once in seven days: if he sets out after six days without a long one. */
+const allowsLongDay = (day: JudgedDay, dutyStart: number): boolean =>
   [1, 2, 3, 4, 5, 6].every((daysAgo) => {
-    const start = dayStartAfter(day.start, -daysAgo, day.zone);
-    const end = dayStartAfter(day.start, 1 - daysAgo, day.zone);
+    const start = dayStartAfter(dutyStart, -daysAgo, day.zone);
+    const end = dayStartAfter(dutyStart, 1 - daysAgo, day.zone);
     return minutesIn(isOnDuty, day.events, start, end) <= 14 * 60;
   });
 
@@ -98,7 +98,7 @@ const passengerCarrying = {
 const shortHaul = {
   ...propertyCarrying,
   onDuty: ((day, period) =>
-    (allowsLongDay(day) ? shortHaulWindow : propertyWindow)(day, period)) satisfies PeriodCheck,
+    (allowsLongDay(day, period.start) ? shortHaulWindow : propertyWindow)(day, period)) satisfies PeriodCheck,
   notices: {
     ...propertyCarrying.notices,
     longWindow: {
@@ -143,7 +143,7 @@ export const usaSettings = {
 
 /** What differs between the two years. */
 interface Year {
-  readonly eightHours: Finding;
+  readonly eightHours: Omit<Finding, 'code'>;
   /** Whether the 8-hour rule binds passenger-carrying vehicles as well. */
   readonly eightHoursForAll: boolean;
   readonly seventyHours: string;
@@ -195,7 +195,6 @@ function usa(settings: Settings, year: Year): RuleSet {
 
 const year2014: Year = {
   eightHours: {
-    code: '8',
     type: 'Driving',
     text: 'May drive only if 8 hours or less have passed since end of driver’s\nlast off-duty or sleeper berth period of at least 30 minutes.',
   },
@@ -245,7 +244,6 @@ const closeRestarts =
 
 const year2012: Year = {
   eightHours: {
-    code: '8',
     type: 'DrivingBreak',
     text: '8 hrs consecutive driving without break 395.3(ii) FMCSA',
   },

@@ -149,15 +149,17 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
   ];
   const always = () => true;
   const isUsa = rules.country.startsWith('USA');
-  const hadLongDay = [0, 1, 2, 3, 4, 5].some(
-    (index) =>
-      total(
-        life,
-        works,
-        life.daysBefore[index] as number,
-        index === 0 ? day : (life.daysBefore[index - 1] as number),
-      ) > hours(14),
-  );
+  const midnights = [nextDay, day, ...life.daysBefore];
+  function hadLongDayBefore(setOut: number): boolean {
+    const today = midnights.findIndex((midnight) => midnight <= setOut);
+    return [1, 2, 3, 4, 5, 6].some((daysAgo) => {
+      const [from = life.first, to = life.first] = [
+        midnights[today + daysAgo],
+        midnights[today + daysAgo - 1],
+      ];
+      return total(life, works, from, to) > hours(14);
+    });
+  }
 
   for (const { start, end, berthMinutes } of periods) {
     if (isUsa && rules.vehicle === 'passenger') {
@@ -165,7 +167,7 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
       limit('15 Hrs on duty', start, end, isWorking, hours(15));
     } else if (isUsa) {
       limit('11 Hrs daily driving', start, end, isDriving, hours(11));
-      const window = rules.shortHaul && !hadLongDay ? 16 : 14;
+      const window = rules.shortHaul && !hadLongDayBefore(start) ? 16 : 14;
       const berth =
         berthMinutes ??
         runs(life, sleeps, start, end)
@@ -193,7 +195,6 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
       else joined.push(work);
     }
     for (const { from, to } of joined) {
-      if (total(life, works, from, to) <= hours(8)) continue;
       for (let minute = from + hours(8); minute < to; minute++) if (isDriving(minute)) accuse(text, minute);
     }
   }
@@ -201,13 +202,24 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
   if (rules.country === 'Canada 2007') {
     limit('Violation: Daily driving time', day, nextDay, isDriving, hours(13));
     limit('Violation: Daily on duty time', day, nextDay, isWorking, hours(14));
-    const isOver =
-      total(life, drives, day, nextDay) > hours(13) || total(life, works, day, nextDay) > hours(14);
     const breaks = runs(life, rests, day, nextDay);
-    const rested = breaks.filter((rest) => length(rest) > 15).reduce((sum, rest) => sum + length(rest), 0);
-    const short = breaks.filter((rest) => length(rest) < 30).at(-1);
-    if (!isOver && rested < hours(10) && short)
-      limit('Violation: Daily off duty time', short.to, nextDay, always, 0);
+    const isAwake = (minute: number) =>
+      !breaks.some((rest) => length(rest) > 15 && rest.from <= minute && minute < rest.to);
+    /** The minute that is one too many, counted from the day's start. */
+    function oneTooMany(counts: (minute: number) => boolean, allowed: number): number {
+      let counted = 0;
+      for (let minute = day; minute < nextDay; minute++)
+        if (counts(minute) && ++counted > allowed) return minute;
+      return nextDay;
+    }
+    const hasHappened = (minute: number) => minute < Math.min(life.judgedUntil, nextDay);
+    const isOver =
+      hasHappened(oneTooMany(isDriving, hours(13))) || hasHappened(oneTooMany(isWorking, hours(14)));
+    const restGone = oneTooMany(isAwake, nextDay - day - hours(10));
+    // A break that lasts to midnight is followed by no driving of this day.
+    const short = breaks.filter((rest) => length(rest) < 30 && rest.to < nextDay).at(-1);
+    const from = hasHappened(restGone) && short ? short.to : restGone;
+    if (!isOver && restGone < nextDay) limit('Violation: Daily off duty time', from, nextDay, always, 0);
   }
 
   // The cycle. Breaks count to midnight here, as if the driver went on resting.
