@@ -12,6 +12,14 @@ export function isOn(settings: Settings, key: string, byDefault: boolean): boole
   return value ? value.toLowerCase() === 'true' : byDefault;
 }
 
+/** The same, with every limit switched on. */
+export const withAllLimits = (settings: Settings): Settings => ({
+  getSetting: (key, fallback) =>
+    key === 'DrivingValidationEnabled' || key === 'OnDutyValidationEnabled'
+      ? 'true'
+      : settings.getSetting(key, fallback),
+});
+
 /** One of the driver's settings that shape a rule set. */
 interface RuleSetting {
   readonly key: string;

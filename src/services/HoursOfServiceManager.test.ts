@@ -53,6 +53,14 @@ test('a drive that is recorded for the next quarter of an hour breaks no rule be
   expect([violationsUntil(0), violationsUntil(1)]).toEqual([0, 1]);
 });
 
+test('a limit that is switched off brings no reminder, and no more hours either', () => {
+  const bus = { RestartOption: '395.5 - Passenger Carrying Vehicle', DrivingValidationEnabled: 'false' };
+  const hoursUntil = (instant: number | null) => instant && (instant - day) / hourMs - 5 * 24;
+  expect(hoursUntil(manager(bus).nextViolation())).toBe(15);
+  expect(manager({ ...bus, OnDutyValidationEnabled: 'false' }).nextViolation()).toBeNull();
+  expect(manager(bus).timeLeft()?.drivingLeft).toBe(10 * 60);
+});
+
 test('a day begins with the status before any change at midnight', () => {
   expect(manager().statusAtDayStart(log[1]?.time ?? 0, log)).toBe('OffDuty');
   expect(manager().statusAtDayStart((log[1]?.time ?? 0) + 1, log)).toBe('Driving');
@@ -65,6 +73,7 @@ test('without known rules there is no judgement, and the reason is told', () => 
   expect(hos.activeValidator()).toBeNull();
   expect(hos.validate(day, zone, log, 'OffDuty')).toBeNull();
   expect(hos.violationsOfDay(day, day + dayMs)).toEqual([]);
+  expect(hos.timeLeft()).toBeNull();
   expect(told.mock.calls[0]?.[0]).toMatch(/^All or nothing, and we have nothing\.\. \[.+\]\.$/);
   told.mockRestore();
   expect(manager({ 'government.regulations': 'Canada 2007' }).activeValidator()?.cycleDays).toBe(14);

@@ -1,7 +1,8 @@
 import { lastEventBefore } from '../hos/duty.ts';
 import type { HOSValidationResult } from '../hos/HOSSummary.ts';
+import { nextViolation, type TimeLeft, timeLeft } from '../hos/lookAhead.ts';
 import { messagesInRange } from '../hos/messages.ts';
-import type { RuleSet } from '../hos/RuleSet.ts';
+import { type RuleSet, type Settings, withAllLimits } from '../hos/RuleSet.ts';
 import { recordViolations, speedViolations } from '../hos/recordChecks.ts';
 import { chosenRuleSet } from '../hos/ruleSets.ts';
 import { validate } from '../hos/validate.ts';
@@ -41,7 +42,7 @@ export class HoursOfServiceManager {
     return chosenRuleSet(this.#with.settings);
   }
 
-  /** The day with its violations and notices, or null when it can't be judged: half a judgement would mislead. */
+  /** The day with its violations and notices, or null when it can't be judged. */
   validate(
     day: number,
     zone: ZoneId,
@@ -49,9 +50,7 @@ export class HoursOfServiceManager {
     statusAtDayStart: DutyStatus | null,
   ): HOSValidationResult | null {
     const { cache, clock, settings } = this.#with;
-    try {
-      const rules = this.activeValidator();
-      if (!rules) throw new Error('The settings name no known rules');
+    return this.#judge(settings, (rules) => {
       const result = validate(rules, day, zone, events, statusAtDayStart, clock.now());
 
       const isMetric = settings.isMetricUnits();
@@ -61,11 +60,38 @@ export class HoursOfServiceManager {
       const records = cache.nonDutyEventsInRange(start, end);
       result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end)));
       return result;
+    });
+  }
+
+  /** Half a judgement would mislead. */
+  #judge<T>(settings: Settings, judge: (rules: RuleSet) => T): T | null {
+    try {
+      const rules = chosenRuleSet(settings);
+      if (!rules) throw new Error('The settings name no known rules');
+      return judge(rules);
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       console.error(`All or nothing, and we have nothing.. [${reason}].`, error);
       return null;
     }
+  }
+
+  /** What the driver has left, also by limits that are switched off in his log; null when it can't be judged. */
+  timeLeft(): TimeLeft | null {
+    return this.#lookAhead(withAllLimits(this.#with.settings), timeLeft);
+  }
+
+  /** Where the log will show the next violation if the driver stays at the wheel. */
+  nextViolation(): number | null {
+    return this.#lookAhead(this.#with.settings, nextViolation);
+  }
+
+  #lookAhead<T>(settings: Settings, look: (...of: Parameters<typeof timeLeft>) => T): T | null {
+    const { cache, clock, dates } = this.#with;
+    const [now, zone] = [clock.now(), dates.getTerminalTimeZone()];
+    // The latest change may have been rounded up to midnight.
+    const [from, to] = [dayStartAfter(now, -cache.minDays, zone), dayStartAfter(now, 1, zone)];
+    return this.#judge(settings, (rules) => look(rules, cache.dutyStatusEventsBetween(from, to), zone, now));
   }
 
   /** What a day is judged by: the changes of duty as far back as the rules look, and the status that it began with. */

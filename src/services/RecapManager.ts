@@ -1,19 +1,16 @@
 import { inTimeOrder } from '../hos/duty.ts';
-import type { HOSValidationResult } from '../hos/HOSSummary.ts';
 import { messagesEndingAfter } from '../hos/messages.ts';
 import type { Clock } from '../platform/clock.ts';
 import type { LocalNotification } from '../platform/LocalNotification.ts';
 import {
-  type DefaultViolationMessage,
   DriverCargoManifest,
   DriverSetting,
   DutyStatusLogEvent,
   LogEvent,
   type RecordBase,
-  type ViolationType,
 } from '../records/index.ts';
 import { format } from '../time/formats.ts';
-import { dayStartAfter, hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
+import { hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { SettingKey } from './DriverSettingManager.ts';
 import type { AppEvents } from './events.ts';
@@ -32,7 +29,7 @@ interface RecapSurroundings {
     DateManager,
     'dayStartDaysAgo' | 'getTerminalTimeZone' | 'validationEndInTerminalZone'
   >;
-  readonly hos: Pick<HoursOfServiceManager, 'historyOf' | 'statusAtDayStart' | 'validate'>;
+  readonly hos: Pick<HoursOfServiceManager, 'historyOf' | 'nextViolation' | 'validate'>;
 }
 
 const burstPause = 1000;
@@ -58,17 +55,6 @@ const reminders = [
   { minutesBefore: 5, title: 'Violation in 5 minutes', text: nextBreak },
   { minutesBefore: 0, title: 'Driving violation', text: 'You are required to take a break at ' },
 ];
-/** Notices, and records with a time ahead, ask for no break. */
-const withoutBreak: readonly (ViolationType | null)[] = ['Info', 'Rule', 'Record'];
-
-/** Where a drive that goes on breaks the rules next after the instant. */
-function nextViolation(messages: readonly DefaultViolationMessage[], after: number): number | null {
-  const starts = messages
-    .filter(({ violation_type }) => !withoutBreak.includes(violation_type))
-    .flatMap(({ violation_start_time: start }) => (start !== null && start > after ? [start] : []));
-  return starts.length > 0 ? Math.min(...starts) : null;
-}
-
 /** Keeps today's judgement current for everybody who shows it, and warns a driver at the wheel before a violation. */
 export class RecapManager {
   readonly #with: RecapSurroundings;
@@ -123,8 +109,9 @@ export class RecapManager {
   #recompute(): void {
     const { cache, dates, events, hos, notifications } = this.#with;
     const dayStart = dates.dayStartDaysAgo(0);
-    const { history } = hos.historyOf(dayStart, dates.getTerminalTimeZone());
-    const result = this.#judge(dayStart, history);
+    const zone = dates.getTerminalTimeZone();
+    const { history, statusAtStart } = hos.historyOf(dayStart, zone);
+    const result = hos.validate(dayStart, zone, history, statusAtStart);
     if (!result) return;
     const dutyStatusEvents = inTimeOrder(history);
     events.fire('RecapUpdateEvent', {
@@ -138,20 +125,13 @@ export class RecapManager {
     });
 
     notifications.cancelAll();
-    if (cache.latestDutyStatus()?.status === 'Driving') this.#remind(dayStart, history, result);
+    if (cache.latestDutyStatus()?.status === 'Driving') this.#remind();
   }
 
-  #judge(dayStart: number, events: readonly DutyStatusLogEvent[]): HOSValidationResult | null {
-    const { dates, hos } = this.#with;
-    const status = hos.statusAtDayStart(dayStart, events);
-    return hos.validate(dayStart, dates.getTerminalTimeZone(), events, status);
-  }
-
-  /** A drive into the night may break a rule tomorrow only. */
-  #remind(dayStart: number, events: readonly DutyStatusLogEvent[], today: HOSValidationResult): void {
-    const { clock, notifications } = this.#with;
+  #remind(): void {
+    const { clock, hos, notifications } = this.#with;
     const now = clock.now();
-    const violation = nextViolation(today.messages, now) ?? this.#firstOfTomorrow(dayStart, events);
+    const violation = hos.nextViolation();
     if (violation === null) return;
     for (const { minutesBefore, text, title } of reminders) {
       const time = violation - minutesBefore * minuteMs;
@@ -159,12 +139,6 @@ export class RecapManager {
         notifications.schedule(time, `${minutesBefore}`, title, text + format('h:mm A', violation));
       }
     }
-  }
-
-  /** Tomorrow's judgement gives back the hours that leave the cycle at midnight: it says nothing of the time before. */
-  #firstOfTomorrow(dayStart: number, events: readonly DutyStatusLogEvent[]): number | null {
-    const tomorrow = dayStartAfter(dayStart, 1, this.#with.dates.getTerminalTimeZone());
-    return nextViolation(this.#judge(tomorrow, events)?.messages ?? [], tomorrow - 1);
   }
 }
 

@@ -25,7 +25,7 @@ test('the driver sees what is left, and goes on from there', async ({ page }) =>
   await open(page);
   await expect(page.getByRole('heading', { name: '4:20 PM CDT' })).toBeVisible();
   await expect(page.locator('#circles-1')).toHaveText('2h 40mDR');
-  await expect(page.locator('#circles-2')).toHaveText('5h 10mON');
+  await expect(page.locator('#circles-2')).toHaveText('4h 10mON');
   await expect(page.locator('.totals')).toHaveText(/DR: 8.33\s*ON: 8.83\s*WEEK: 8.83/);
   await expect(page.locator('.timeline-row')).toHaveCount(5);
   await expect(page.getByText('Right Now: Driving')).toBeVisible();

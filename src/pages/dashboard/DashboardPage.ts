@@ -34,7 +34,7 @@ import { timelineRow } from './DashboardTimeline.ts';
 import { endSetup } from './endSetup.ts';
 import './DashboardPage.css';
 import html from './DashboardPage.html?raw';
-import { decimalHours, type HoursLeft, hoursLeft, nothingLeft } from './hoursLeft.ts';
+import { decimalHours, type HoursLeft, hoursWorked, nothingLeft } from './hoursLeft.ts';
 import { askWhatsNext, type Place, pickUpVehicle } from './whatsNext.ts';
 
 registerIcons({ 'bell-filled': bellFilled });
@@ -202,9 +202,9 @@ export class DashboardPage extends Page {
     if (!this.#recap) return;
     const hours = this.#hoursLeft(this.#recap);
     const { dailyDrivingTotal, driveTimeRemaining, onDutyTimeRemaining } = this.view;
-    driveTimeRemaining.setMaxValue(hours.drivingMaximum / 60);
+    driveTimeRemaining.setMaxValue(hours.drivingLimit / 60);
     driveTimeRemaining.setCurrentValue(hours.drivingLeft / 60);
-    onDutyTimeRemaining.setMaxValue(hours.onDutyMaximum / 60);
+    onDutyTimeRemaining.setMaxValue(hours.onDutyLimit / 60);
     onDutyTimeRemaining.setCurrentValue(hours.onDutyLeft / 60);
     this.#showTotals(hours);
     dailyDrivingTotal.classList.toggle('badge-assertive', hours.drivingLeft === 0);
@@ -214,16 +214,11 @@ export class DashboardPage extends Page {
 
   #hoursLeft({ summary, validationEnd }: AppEventDetails['RecapUpdateEvent']): HoursLeft {
     const { clock, dates, hos } = this.app;
-    try {
-      const rules = hos.activeValidator();
-      if (!rules) throw new Error('The settings name no known rules.');
-      const windowStart = dates.dayStartDaysAgo(rules.cycleDays - 1);
-      // A change may have been recorded for the next full quarter of an hour.
-      return hoursLeft(summary, rules, windowStart, Math.max(clock.now(), validationEnd));
-    } catch (error) {
-      console.error('Failed to update recap.', error);
-      return nothingLeft;
-    }
+    const left = hos.timeLeft();
+    if (!left) return nothingLeft;
+    const windowStart = dates.dayStartDaysAgo(summary.cycleDays - 1);
+    // A change may have been recorded for the next full quarter of an hour.
+    return { ...hoursWorked(summary, windowStart, Math.max(clock.now(), validationEnd)), ...left };
   }
 
   #showTotals({ cycle, driven, onDuty }: HoursLeft): void {

@@ -1,19 +1,15 @@
 import { isDriving, isOnDuty, minutesIn } from '../../hos/duty.ts';
 import type { HOSSummary } from '../../hos/HOSSummary.ts';
-import type { RuleSet } from '../../hos/RuleSet.ts';
+import type { TimeLeft } from '../../hos/lookAhead.ts';
 
 /** All in whole minutes: what is cut off from hours and added up again is soon a minute short. */
-export interface HoursLeft {
+interface HoursWorked {
   readonly driven: number;
   /** Driving included, as in the cycle. */
   readonly onDuty: number;
   readonly cycle: number;
-  readonly drivingLeft: number;
-  readonly onDutyLeft: number;
-  /** What there was at the start of the duty period. Below 0 the cycle has been exceeded. */
-  readonly drivingMaximum: number;
-  readonly onDutyMaximum: number;
 }
+export type HoursLeft = HoursWorked & TimeLeft;
 
 /** What is shown where nothing can be counted: better no time than time that the driver doesn't have. */
 export const nothingLeft: HoursLeft = {
@@ -22,31 +18,19 @@ export const nothingLeft: HoursLeft = {
   cycle: 0,
   drivingLeft: 0,
   onDutyLeft: 0,
-  drivingMaximum: 0,
-  onDutyMaximum: 0,
+  drivingLimit: 0,
+  onDutyLimit: 0,
 };
 
-type Limits = Pick<RuleSet, 'cycleHours' | 'drivingLimitHours' | 'onDutyWindowHours'>;
-
 /** `windowStart`: where the cycle's first day began, from which it counts unless a restart came later. */
-export function hoursLeft(summary: HOSSummary, limits: Limits, windowStart: number, now: number): HoursLeft {
+export function hoursWorked(summary: HOSSummary, windowStart: number, now: number): HoursWorked {
   const { dailyRestart, events, lastRestart } = summary;
   const periodStart = dailyRestart ?? windowStart;
-  const driven = minutesIn(isDriving, events, periodStart, now);
-  const onDuty = minutesIn(isOnDuty, events, periodStart, now);
-  const cycle = minutesIn(isOnDuty, events, Math.max(lastRestart ?? 0, windowStart), now);
-
-  const window = limits.onDutyWindowHours * 60;
-  const cycleLeft = limits.cycleHours * 60 - (cycle - onDuty);
-  const onDutyMaximum = cycleLeft < window ? cycleLeft : onDuty >= window ? 0 : window;
-  const otherWork = onDuty - driven;
-  const drivingMaximum = Math.max(
-    0,
-    Math.min(limits.drivingLimitHours * 60, cycleLeft - otherWork, onDutyMaximum),
-  );
-  const onDutyLeft = Math.max(0, onDutyMaximum - onDuty);
-  const drivingLeft = Math.min(onDutyLeft, Math.max(0, drivingMaximum - driven));
-  return { driven, onDuty, cycle, drivingLeft, onDutyLeft, drivingMaximum, onDutyMaximum };
+  return {
+    driven: minutesIn(isDriving, events, periodStart, now),
+    onDuty: minutesIn(isOnDuty, events, periodStart, now),
+    cycle: minutesIn(isOnDuty, events, Math.max(lastRestart ?? 0, windowStart), now),
+  };
 }
 
 /** "7.5", "8.83", "0" */
