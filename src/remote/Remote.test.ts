@@ -15,9 +15,10 @@ import {
   ServerError,
   UserImpl,
 } from '../wire/index.ts';
-import type { BusEvents, BusState } from './MessageBus.ts';
+import type { BusEvents } from './MessageBus.ts';
 import { Remote } from './Remote.ts';
 import { serverAddress } from './serverAddress.ts';
+import type { BusState } from './Transport.ts';
 
 interface Session {
   lastBatch: number;

@@ -1,7 +1,7 @@
 import type { Clock } from '../platform/clock.ts';
 import { assetUuid, Driver, MessagePost } from '../records/index.ts';
-import type { BusState, TransportError } from '../remote/MessageBus.ts';
 import type { Remote } from '../remote/Remote.ts';
+import type { BusState, TransportError } from '../remote/Transport.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import type { PageHistory } from '../services/PageHistory.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
