@@ -120,10 +120,6 @@ export class Services extends Surroundings implements AppServices {
     reLogin: () => this.account.reLogin(),
   });
   readonly isOnline = () => this.remote.isOnline();
-  readonly recordImageService = {
-    addOrUpdate: (recordId: string, image: string) => this.remote.ask('addOrUpdate', recordId, image),
-    getRecordImageByRecordId: (recordId: string) => this.remote.ask('getRecordImageByRecordId', recordId),
-  };
 
   readonly account: AccountService = new AccountService(this);
   readonly history = new PageHistory(this.navigation, () => this.isSignedIn(), showPhoneHome, this.clock);

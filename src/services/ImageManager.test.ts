@@ -2,10 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../platform/storage.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { FuelLogEvent, LocalImage, LocalUser, RecordImage } from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
 import { EntityDao } from '../store/EntityDao.ts';
 import { openStores } from '../store/EntityStore.ts';
 import { createCipher } from '../store/secrets.ts';
 import { dayMs } from '../time/zones.ts';
+import { UserImpl } from '../wire/index.ts';
 import { AppEvents } from './events.ts';
 import { ImageManager } from './ImageManager.ts';
 import { TaskManager } from './TaskManager.ts';
@@ -25,6 +27,9 @@ let onServer: Map<string, string>;
 let records: FuelLogEvent[];
 let toasts: string[];
 let asked: string[];
+let sent: string[];
+let user: UserImpl;
+let upload: (name: string) => Promise<void>;
 
 const view = { shown: null as string | null };
 const target = {
@@ -45,6 +50,7 @@ beforeEach(() => {
   [onPhone, onServer, records, toasts, asked] = [new Map(), new Map(), [], [], []];
   rows = new EntityDao(openStores(new MemoryStorage(), createCipher(new Uint8Array(32))).live, LocalImage);
   [online, fullStorage, view.shown] = [true, false, null];
+  [sent, user, upload] = [[], new UserImpl({ name: 'ann' }), async () => {}];
   camera = async () => photo;
   images = new ImageManager({
     clock,
@@ -63,22 +69,29 @@ beforeEach(() => {
     account: { getLocalUser: () => new LocalUser({ accountId: 'ann' }) },
     localImages: rows,
     cache: { list: () => records as never[] },
-    recordImageService: {
-      async addOrUpdate(recordId, image) {
-        if (!online) throw new Error('no connection');
-        onServer.set(recordId, image);
-      },
-      async getRecordImageByRecordId(recordId) {
-        asked.push(recordId);
-        const image = onServer.get(recordId);
-        return image === undefined ? null : new RecordImage({ recordId, image });
-      },
+    remote: {
+      ask: ((name: keyof typeof server, ...values: string[]) => server[name](...values)) as Remote['ask'],
+      isOnline: () => online,
     },
-    isOnline: () => online,
     toastError: (message) => toasts.push(message),
   });
   images.init();
 });
+
+/** What the server answers; `upload` decides about each picture. */
+const server = {
+  getUncachedUser: async () => user,
+  async addOrUpdate(name = '', image = '') {
+    sent.push(name);
+    await upload(name);
+    onServer.set(name, image);
+  },
+  async getRecordImageByRecordId(recordId = '') {
+    asked.push(recordId);
+    const image = onServer.get(recordId);
+    return image === undefined ? null : new RecordImage({ recordId, image });
+  },
+};
 
 const settled = () => vi.waitFor(() => expect(images.hasUnsentImages()).toBe(false));
 
@@ -110,6 +123,59 @@ test('a picture taken without a connection is shown at once and reaches the serv
   await settled();
   expect(onServer).toEqual(new Map([[name, photo]]));
   expect(asked).toEqual([]);
+});
+
+/** Lets the repeating tasks run once a minute. */
+async function pass(minutes: number): Promise<void> {
+  for (let minute = 0; minute < minutes; minute++) {
+    clock.advance(60_000);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
+test('over a slow line every picture goes out once, one after the other', async () => {
+  const arrivals: (() => void)[] = [];
+  upload = () => new Promise((arrived) => arrivals.push(arrived));
+  tasks.start();
+  const [first] = [take(), await pass(3), take(), await pass(3)];
+  expect(sent).toHaveLength(1);
+  arrivals.shift()?.();
+  await pass(3);
+  expect(sent).toHaveLength(2);
+  arrivals.shift()?.();
+  await first;
+  await settled();
+  expect(new Set(sent).size).toBe(2);
+});
+
+test('nothing is uploaded while the server does not know the driver', async () => {
+  user = UserImpl.anonymous();
+  tasks.start();
+  await take();
+  await pass(60);
+  expect(sent).toEqual([]);
+  user = new UserImpl({ name: 'ann' });
+  await pass(1);
+  expect(sent).toHaveLength(1);
+  await settled();
+});
+
+test('a picture that the server refuses waits longer each time, up to an hour, and keeps no other back', async () => {
+  tasks.start();
+  const refused = `${clock.now()}-ann`;
+  upload = async (name) => {
+    if (name === refused) throw new Error('This is too much to send.');
+  };
+  await take();
+  const tries: number[] = [];
+  for (let minute = 1; minute <= 250; minute++) {
+    const before = sent.length;
+    await pass(1);
+    if (sent.length > before) tries.push(minute);
+  }
+  expect(tries).toEqual([1, 3, 7, 15, 31, 63, 123, 183, 243]);
+  await take();
+  expect([...onServer.keys()]).toHaveLength(1);
 });
 
 test('the driver is told when a picture could not be taken or kept, and nothing changes after a change of mind', async () => {

@@ -7,10 +7,11 @@ import {
   LocalImage,
   LogEvent,
   type RecordBase,
-  type RecordImage,
 } from '../records/index.ts';
+import type { Remote } from '../remote/Remote.ts';
 import type { EntityDao } from '../store/EntityDao.ts';
-import { dayMs } from '../time/zones.ts';
+import { dayMs, hasPassed, hourMs, minuteMs } from '../time/zones.ts';
+import { isUnauthenticated } from '../wire/index.ts';
 import type { AccountService } from './AccountService.ts';
 import type { AppEvents } from './events.ts';
 import type { LogCache } from './LogCache.ts';
@@ -42,11 +43,7 @@ interface ImageSurroundings {
   /** What is known of each picture that has a file on this phone. */
   readonly localImages: EntityDao<LocalImage>;
   readonly cache: Pick<LogCache, 'list'>;
-  readonly recordImageService: {
-    addOrUpdate(recordId: string, image: string): Promise<unknown>;
-    getRecordImageByRecordId(recordId: string): Promise<RecordImage | null>;
-  };
-  readonly isOnline: () => boolean;
+  readonly remote: Pick<Remote, 'ask' | 'isOnline'>;
   readonly toastError: (message: string) => void;
 }
 
@@ -74,6 +71,8 @@ export class ImageManager {
   #purged = false;
   /** Stands for the run that sends pictures, if there is one. */
   #sending: object | null = null;
+  /** Pictures that could not be sent, with the pause before the next try. */
+  readonly #postponed = new Map<string, { readonly since: number; readonly pause: number }>();
 
   constructor(surroundings: ImageSurroundings) {
     this.#with = surroundings;
@@ -124,7 +123,7 @@ export class ImageManager {
     this.#wanted.set(target, name);
     target.showPicture(picture);
     callback.onImageSaved(name);
-    if (this.#with.isOnline()) await this.#upload(name, picture);
+    await this.#sendUnsent();
   }
 
   /** Shows a record's picture, from the phone where it is there. */
@@ -146,6 +145,7 @@ export class ImageManager {
   async clear(): Promise<void> {
     this.#sending = null;
     this.#fetches.clear();
+    this.#postponed.clear();
     await this.#with.files.removeAll();
   }
 
@@ -172,15 +172,6 @@ export class ImageManager {
     }
   }
 
-  async #upload(name: string, picture: string): Promise<void> {
-    try {
-      await this.#with.recordImageService.addOrUpdate(name, picture);
-      this.#note(name, true);
-    } catch (error) {
-      console.error(`Save remote failed [${(error as Error).message}]`, error);
-    }
-  }
-
   /** The server's picture, kept on the phone from now on. Whoever asks meanwhile waits for the same answer. */
   #fetch(name: string): Promise<string | null> {
     const fetch = this.#fetches.get(name) ?? this.#download(name);
@@ -189,10 +180,10 @@ export class ImageManager {
   }
 
   async #download(name: string): Promise<string | null> {
-    if (!isImageName(name) || !this.#with.isOnline()) return null;
+    if (!isImageName(name) || !this.#with.remote.isOnline()) return null;
     let picture: string | null;
     try {
-      const answer = await this.#with.recordImageService.getRecordImageByRecordId(name);
+      const answer = await this.#with.remote.ask('getRecordImageByRecordId', name);
       picture = answer?.recordId === name ? answer.image : null;
     } catch (error) {
       console.error(`The server did not give the picture ${name}.`, error);
@@ -249,17 +240,48 @@ export class ImageManager {
     }
   }
 
+  /** The only way in which pictures go out: one after the other, and only while the server knows the driver. */
   async #sendUnsent(): Promise<void> {
-    if (this.#sending) return;
+    const { remote } = this.#with;
+    if (this.#sending || !remote.isOnline() || this.#nextUnsent() === null) return;
     const run = {};
     this.#sending = run;
-    for (const name of this.#unsent()) {
-      const picture = await this.#read(name);
-      if (this.#sending !== run) return;
-      if (!this.#with.isOnline()) break;
-      if (picture === null) await this.#fetch(name);
-      else await this.#upload(name, picture);
+    try {
+      const user = await remote.ask('getUncachedUser');
+      if (!user || user.isAnonymous) return;
+      for (let name = this.#nextUnsent(); name !== null; name = this.#nextUnsent()) {
+        const picture = await this.#read(name);
+        if (this.#sending !== run || !remote.isOnline()) return;
+        await this.#send(name, picture);
+      }
+    } catch (error) {
+      console.error(`Save remote failed [${(error as Error).message}]`, error);
+    } finally {
+      if (this.#sending === run) this.#sending = null;
     }
-    this.#sending = null;
+  }
+
+  #nextUnsent(): string | null {
+    const now = this.#with.clock.now();
+    const isDue = (name: string) => {
+      const postponed = this.#postponed.get(name);
+      return !postponed || hasPassed(postponed.pause, postponed.since, now);
+    };
+    return this.#unsent().find(isDue) ?? null;
+  }
+
+  /** A picture without a file may have reached the server before the file was lost. */
+  async #send(name: string, picture: string | null): Promise<void> {
+    try {
+      if (picture !== null) await this.#with.remote.ask('addOrUpdate', name, picture);
+      else if ((await this.#fetch(name)) === null) throw new Error('The picture is gone.');
+      this.#note(name, true);
+      this.#postponed.delete(name);
+    } catch (error) {
+      if (isUnauthenticated(error)) throw error;
+      console.error(`Save remote failed [${(error as Error).message}]`, error);
+      const pause = Math.min(2 * (this.#postponed.get(name)?.pause ?? minuteMs / 2), hourMs);
+      this.#postponed.set(name, { since: this.#with.clock.now(), pause });
+    }
   }
 }
