@@ -36,6 +36,43 @@ test('a time is chosen by touch and keyboard, and only "Done" takes it over', as
   expect(await changes(page)).toEqual(['time']);
 });
 
+test('the wheels open at the minute of a value, which chosen again is no change', async ({ page }) => {
+  await page.evaluate(() => {
+    const { time } = globalThis.shown.fields;
+    time.value = Temporal.PlainDateTime.from('2026-10-13T16:15:07.120456');
+    time.min = time.max = null;
+  });
+  await row(page, 'time').tap();
+  await expect(page.getByRole('slider', { name: 'Select a date' })).toHaveAttribute(
+    'aria-valuetext',
+    'Tue, Oct 13',
+  );
+  const minutes = page.getByRole('slider', { name: 'Select a minute' });
+  await minutes.press('ArrowUp');
+  await minutes.press('ArrowDown');
+  await expect(minutes).toHaveAttribute('aria-valuetext', '15');
+  await tapButton(page, 'Done');
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  expect(await changes(page)).toEqual([]);
+});
+
+test('"Done" waits for wheels that still roll', async ({ page }) => {
+  await row(page, 'time').tap();
+  await expect(page.locator('ion-modal.show-modal')).toBeInViewport();
+  await page.getByRole('slider', { name: 'Select a minute' }).evaluate(async (wheel) => {
+    wheel.scrollBy({ top: 3 * 34, behavior: 'smooth' });
+    await new Promise((drawn) => setTimeout(drawn, 100));
+    document.querySelector<HTMLElement>('.chooser header ion-button:last-child')?.click();
+  });
+  await expect(row(page, 'time')).toContainText('04:18 PM');
+});
+
+test('a date without a latest one may lie in the next ten years', async ({ page }) => {
+  await row(page, 'hired').tap();
+  const years = page.locator('ion-datetime .year-column ion-picker-column-option');
+  await expect(years.last()).toHaveText(`${new Date().getFullYear() + 10}`);
+});
+
 test('the days to choose from have dates, as the phone may have another "Today" than the home terminal', async ({
   page,
 }) => {

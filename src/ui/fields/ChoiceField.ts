@@ -39,8 +39,9 @@ export abstract class ChoiceField<T> extends Field<T> {
   protected abstract textOf(value: T): string;
   /** The value that a pasted text stands for, `null` if it is not in the field's form or out of its limits. */
   protected abstract parse(text: string): NonNullable<T> | null;
+  /** What reads the same is the same: a stored time has seconds that nobody sees. */
   protected equal(a: T, b: T): boolean {
-    return String(a) === String(b);
+    return this.textOf(a) === this.textOf(b);
   }
 
   protected read(): T {

@@ -33,9 +33,13 @@ function wheels<T extends Temporal.PlainDate | Temporal.PlainDateTime>(
     locale: 'en-US',
     hourCycle: 'h12',
   });
-  picker.value = value.toString();
-  if (min !== null) picker.min = min.toString();
-  if (max !== null) picker.max = max.toString();
+  // A value with parts of a second would be none to it, and it would begin with a day of its own.
+  const wholeMinutes = (time: Temporal.PlainDate | Temporal.PlainDateTime) =>
+    time.toString({ smallestUnit: 'minute' });
+  picker.value = wholeMinutes(value);
+  if (min !== null) picker.min = wholeMinutes(min);
+  // By itself it would end with the present year.
+  picker.max = wholeMinutes(max ?? Temporal.Now.plainDateISO().add({ years: 10 }));
   return picker;
 }
 
@@ -149,10 +153,6 @@ class RangeTextBox extends ChoiceField<DayRange | null> {
 
   protected override textOf(value: DayRange | null): string {
     return value === null ? '' : `${dateText(value.start)} - ${dateText(value.end)}`;
-  }
-
-  protected override equal(a: DayRange | null, b: DayRange | null): boolean {
-    return this.textOf(a) === this.textOf(b);
   }
 
   protected override parse(text: string): DayRange | null {
