@@ -1,5 +1,6 @@
 import { takeUpWork } from '../pages/signin/takeUpWork.ts';
 import { DevicePermissions } from '../platform/DevicePermissions.ts';
+import { learnLanguage } from '../platform/device.ts';
 import { disableKeyboardScroll } from '../platform/keyboard.ts';
 import { hideSplashScreen, onShellEvent, shellReady } from '../platform/shell.ts';
 import type { AppServices } from '../ui/AppServices.ts';
@@ -101,6 +102,7 @@ export class DriverApp {
         onShellEvent('resume', () => this.#onResume());
       },
       'keep the page still under the keyboard': disableKeyboardScroll,
+      'learn the language': learnLanguage,
     });
     clock.after(splashTime, hideSplashScreen);
   }

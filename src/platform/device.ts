@@ -16,3 +16,16 @@ export async function attempt(what: string, action: () => Promise<unknown>): Pro
     console.error(`The phone did not ${what}.`, error);
   }
 }
+
+const halfIn = (language?: string) => new Intl.NumberFormat(language).format(0.5);
+let half = halfIn();
+
+/** Asks the phone for its own language. Until it answers, that of the web view counts, which may be another one. */
+export const learnLanguage = () =>
+  attempt('tell its language', async () => {
+    const { Device } = await import('@capacitor/device');
+    half = halfIn((await Device.getLanguageTag()).value);
+  });
+
+/** Whether numbers are written as "0,5" on this phone. */
+export const writesDecimalComma = () => half === '0,5';

@@ -122,7 +122,7 @@ test('a full storage and a figure that is none leave the entries, and "Done" sto
   await open('FuelFormPage');
   await enter(page, { totalCost: '12o', fuelAmount: '30' });
   await tapDone(page);
-  await expect(panel(page)).toHaveText('Cost is required."12o" is not a number.');
+  await expect(panel(page)).toHaveText('"12o" is not a number.');
   await box(page, 'totalCost').fill('120');
   const storage = await app.evaluateHandle(({ keys }) => Reflect.get(keys, 'storage') as Storage);
   await storage.evaluate((storage) => {

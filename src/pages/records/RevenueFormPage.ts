@@ -95,8 +95,11 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
   protected override check(): boolean | Promise<boolean> {
     const { record } = this.form;
     const required = record.type === null ? [] : formulas[record.type].required;
-    for (const name of required.filter((name) => record[name] === null)) {
-      this.view.validationPanel.addMessage(figures[name], this.view[name]);
+    for (const name of required) {
+      const box = this.view[name];
+      if (record[name] === null && box.problem === null) {
+        this.view.validationPanel.addMessage(figures[name], box);
+      }
     }
     return super.check();
   }

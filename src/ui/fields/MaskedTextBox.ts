@@ -32,20 +32,18 @@ export class MaskedTextBox extends InputField<string | null> {
     this.#draw(this.input);
   }
 
-  /** The whole shown text once the mask is full, before that the typed characters alone. */
   protected read(): string | null {
     return this.#mask.value || null;
   }
 
   protected show(value: string | null): void {
-    this.#mask.typed = '';
-    this.#mask.type(value ?? '');
+    this.#mask.set(value ?? '');
     this.#draw(this.input);
   }
 
   #takeInput(event: InputEvent): void {
     const box = event.target as HTMLInputElement;
-    this.#mask.accept(box.value, event.inputType === 'deleteContentForward');
+    this.#mask.accept(box.value, event.inputType);
     this.#draw(box);
     this.#placeCaret(box);
   }

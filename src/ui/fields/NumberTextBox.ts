@@ -5,7 +5,7 @@ import type { Widget } from '../binder.ts';
 import type { Owner } from '../owner.ts';
 import { ChoiceField } from './ChoiceField.ts';
 import { choose } from './chooser.ts';
-import { readNumber } from './textBoxes.ts';
+import { readNumber } from './readNumber.ts';
 
 for (const define of [definePicker, defineColumn, defineOption]) define();
 

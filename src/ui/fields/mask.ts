@@ -12,31 +12,37 @@ export const phoneMask = '(###) ###-####';
 /** Some type it, and pastes bring it along. No number within the country begins with a 1. */
 const countryCode = /^\D*1(?=(\D*\d){10})/;
 
-/** A pattern such as "(###) ###-####" that lets only fitting characters in and shows the fixed ones itself. */
+/**
+ * A pattern such as "(###) ###-####" that lets only fitting characters in and shows the fixed ones itself. What is taken
+ * out of the middle leaves free slots: if the rest moved up, it would be another number.
+ */
 export class Mask {
   readonly #tests: readonly RegExp[];
   readonly #template: string;
-  /** The accepted characters, without the fixed ones. */
-  typed = '';
+  /** The accepted characters; null for a free slot. */
+  readonly #slots: (string | null)[];
 
   constructor(private readonly mask: string) {
     const parts = [...mask];
     this.#tests = parts.flatMap((part) => slots[part] ?? []);
     this.#template = parts.map((part) => (part in slots ? '_' : fixed.includes(part) ? part : '')).join('');
+    this.#slots = this.#tests.map(() => null);
   }
 
   /** The template with the slots filled so far. */
   get shown(): string {
-    const typed = [...this.typed];
-    return this.#template.replaceAll('_', () => typed.shift() ?? '_');
+    const characters = this.#slots.values();
+    return this.#template.replaceAll('_', () => characters.next().value ?? '_');
   }
 
-  get isComplete(): boolean {
-    return this.typed.length === this.#tests.length;
+  /** The accepted characters, without the fixed ones. */
+  get typed(): string {
+    return this.#slots.join('');
   }
 
+  /** The whole shown text once the mask is full, before that the typed characters alone. */
   get value(): string {
-    return this.isComplete ? this.shown : this.typed;
+    return this.#isWhole(this.#slots) ? this.shown : this.typed;
   }
 
   /** Where the next character goes. */
@@ -45,20 +51,16 @@ export class Mask {
     return free < 0 ? this.shown.length : free;
   }
 
-  /** Types the text through the mask. What does not fit is dropped and uses up no slot. */
-  type(text: string): void {
-    const all = this.typed + text;
-    this.typed = '';
-    for (const character of this.mask === phoneMask ? all.replace(countryCode, '') : all) {
-      if (this.#tests[this.typed.length]?.test(character)) this.typed += character;
-    }
+  set(text: string): void {
+    this.#slots.fill(null);
+    this.#fill(text);
   }
 
   /**
    * Takes over what the browser made of the shown text, by whatever way it got there: keys, the suggestions of a soft
    * keyboard, a paste or the phone's own filling in.
    */
-  accept(edited: string, deletesForward: boolean): void {
+  accept(edited: string, inputType: string): void {
     const shown = this.shown;
     let start = 0;
     while (start < shown.length && shown[start] === edited[start]) start += 1;
@@ -68,16 +70,50 @@ export class Mask {
     const end = shown.length - tail;
     const added = edited.slice(start, edited.length - tail);
 
-    if (end === start) {
-      this.type(added);
-    } else if (end - start === 1 && added === '') {
-      if (!deletesForward) this.typed = this.typed.slice(0, -1);
+    // What takes the place of the whole text may have characters in common with it.
+    const whole = [added, edited].find(
+      (text) => !text.includes('_') && this.#isWhole(this.#charactersOf(text)),
+    );
+    if (whole !== undefined) {
+      this.set(whole);
+    } else if (end - start === 1 && added === '' && inputType !== 'insertText') {
+      if (inputType !== 'deleteContentForward') this.#takeBack();
     } else {
-      const slotsBefore = (position: number) =>
-        [...this.#template.slice(0, position)].filter((character) => character === '_').length;
-      const kept = this.typed.slice(slotsBefore(end));
-      this.typed = this.typed.slice(0, slotsBefore(start));
-      this.type(added + kept);
+      const slotsBefore = (position: number) => this.#template.slice(0, position).split('_').length - 1;
+      const [first, last] = [slotsBefore(start), slotsBefore(end)];
+      // Behind more than was selected, nothing would be in its place any more.
+      const isLonger = start < end && this.#charactersOf(added).length > last - first;
+      this.#slots.fill(null, first, isLonger ? undefined : last);
+      this.#fill(added);
     }
+  }
+
+  /** Those that fit somewhere. */
+  #charactersOf(text: string): string[] {
+    const all = this.mask === phoneMask ? text.replace(countryCode, '') : text;
+    return [...all].filter((character) => this.#tests.some((test) => test.test(character)));
+  }
+
+  #isWhole(characters: readonly (string | null)[]): boolean {
+    const areAllThere =
+      characters.length === this.#tests.length &&
+      characters.every((character, index) => character !== null && this.#tests[index]?.test(character));
+    // After a country code, one more digit is to come.
+    return areAllThere && !(this.mask === phoneMask && characters[0] === '1');
+  }
+
+  /** What does not fit the next free slot is dropped and uses up none. */
+  #fill(text: string): void {
+    for (const character of this.#charactersOf(text)) {
+      const free = this.#slots.indexOf(null);
+      if (this.#tests[free]?.test(character)) this.#slots[free] = character;
+    }
+  }
+
+  /** Takes away the character before the caret, or else the last one. */
+  #takeBack(): void {
+    const free = this.#slots.indexOf(null);
+    const taken = free > 0 ? free - 1 : this.#slots.findLastIndex((character) => character !== null);
+    if (taken >= 0) this.#slots[taken] = null;
   }
 }

@@ -1,5 +1,6 @@
 import type { Widget } from '../binder.ts';
 import { Field } from './Field.ts';
+import { readNumber } from './readNumber.ts';
 
 /**
  * A row with an `<ion-input>`: the one in the template, where it needs attributes of its own, else a new one with the
@@ -83,15 +84,6 @@ class OptionalTextBox extends InputField<string | null> {
   protected show(value: string | null): void {
     this.input.value = value ?? '';
   }
-}
-
-const plainNumber = /^[+-]?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/;
-
-/** What a driver means by a text: "1,250.50" is a number, "1,5" is not. `NaN` if it is none, `null` if it is blank. */
-export function readNumber(text: string): number | null {
-  const digits = text.trim();
-  if (digits === '') return null;
-  return plainNumber.test(digits) && /\d/.test(digits) ? Number(digits.replaceAll(',', '')) : Number.NaN;
 }
 
 /** A number that is typed. Its value is `null` both when nothing and when no number stands in the box. */

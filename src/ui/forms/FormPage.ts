@@ -46,14 +46,19 @@ export abstract class FormPage extends Page {
     this.#focus.fields = fields;
   }
 
-  /** Holds the record against its constraints, field by field in this order, and every number against being one. */
+  /**
+   * Holds the record against its constraints, field by field in this order, and every number against being one. What is
+   * none is missing in the record, but the driver did enter something.
+   */
   protected checkFields(record: RecordBase, fields: readonly Field<unknown>[]): boolean {
     const { validationPanel } = this.view;
-    validationPanel.validate(record, fields);
+    const problems = new Map<Field<unknown>, string>();
     for (const field of this.#fields) {
-      const problem = field.hidden ? null : field.problem;
-      if (problem !== null) validationPanel.addMessage(problem, field);
+      if (!field.hidden && field.problem !== null) problems.set(field, field.problem);
     }
+    const read = fields.filter((field) => !problems.has(field));
+    validationPanel.validate(record, read);
+    for (const [field, problem] of problems) validationPanel.addMessage(problem, field);
     return validationPanel.isEmpty;
   }
 
