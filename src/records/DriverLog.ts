@@ -20,6 +20,7 @@ import {
   text,
   texts,
 } from './record.ts';
+import { joined } from './texts.ts';
 
 /** The header of one driver's log of one day, with the driver's certification. */
 export class DriverLog extends record('com.kovrelin.transportation.assets.data.log.DriverLog', {
@@ -60,7 +61,7 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
   /** Fills the texts that name the day's vehicles. */
   set vehicles(vehicles: readonly Vehicle[] | null) {
     if (vehicles === null) return;
-    const numbers = (some: readonly Vehicle[]) => some.map(({ assetId }) => `${assetId}`).join(', ');
+    const numbers = (some: readonly Vehicle[]) => joined(', ', ...some.map(({ assetId }) => assetId));
     this.vehicleNumbers = numbers(vehicles);
     this.tractorNumbers = numbers(vehicles.filter(({ type }) => type !== 'Trailer'));
     this.trailerNumbers = numbers(vehicles.filter(({ type }) => type === 'Trailer'));
@@ -70,8 +71,9 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
     if (loads === null) return;
     // One that was dropped and taken again on that day is named once.
     const hauled = [...new Set(loads)];
-    this.manifestNumbers = hauled.map(({ billNumber }) => `${billNumber}`).join(', ');
-    this.shipperAndProducts = hauled.map(({ product, shipper }) => `${product} - ${shipper}`).join(', ');
+    const contents = hauled.map(({ product, shipper }) => joined(' - ', product, shipper));
+    this.manifestNumbers = joined(', ', ...hauled.map(({ billNumber }) => billNumber));
+    this.shipperAndProducts = joined(', ', ...contents);
   }
   /** Checks know this name; writing it changes nothing. */
   set codriver(_driver: unknown) {}

@@ -70,7 +70,11 @@ export class ScaleLogEvent extends record(
   get total() {
     const { axleOne, axleTwo, axleThree, axleFour, axleFive, axleSix, axleSeven, axleEight } = this;
     const axles = [axleOne, axleTwo, axleThree, axleFour, axleFive, axleSix, axleSeven, axleEight];
-    return axles.reduce<number>((total, weight) => total + (weight ?? 0), 0);
+    const weights = axles.filter((weight) => weight !== null);
+    const total = weights.reduce((total, weight) => total + weight, 0);
+    // 0.1 and 0.2 make more than 0.3 to a computer.
+    const decimals = weights.map((weight) => `${weight}`.split('.')[1]?.length ?? 0);
+    return Number(total.toFixed(Math.max(0, ...decimals)));
   }
   override toString() {
     return `SCALE - ${this.type}`;

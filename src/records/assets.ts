@@ -249,7 +249,7 @@ export class Vehicle extends record('com.kovrelin.transportation.assets.Vehicle'
   uuid: text(),
   accountId: text(notNull()),
   assetId: text(
-    notNull(),
+    notNull('Vehicle ID is required.'),
     pattern(/[^=,\s]+/, 'Vehicle ID name may not contain spaces, commas, or equals characters'),
   ),
   licensePlate: text(),

@@ -94,7 +94,7 @@ export class DriverVehicle extends record('com.kovrelin.transportation.assets.da
 /** A trip under its number, open until it has an end. */
 export class DriverTrip extends record('com.kovrelin.transportation.assets.data.DriverTrip', {
   id: long(),
-  tripNumber: text(notNull()),
+  tripNumber: text(notNull('Trip number is required.')),
   driverUuid: text(notNull()),
   accountId: text(),
   startTime: instant(),

@@ -30,8 +30,8 @@ delivery.manifest = new CargoManifest({ product: 'Eggs', shipper: 'Farm Co', bil
 test.each<[LogEvent, row: string[], remark: string, warning: string, underIcon: string | undefined]>([
   [new DutyStatusLogEvent({ city: 'Dallas' }), ['Off Duty', 'Dallas', ''], 'Duty Status', '', undefined],
   [
-    new FuelLogEvent({ fuelAmount: 20, fuelAmountUnits: 'GALLON', totalCost: 80 }),
-    ['Fueling', '20 GALLONS', '$80'],
+    new FuelLogEvent({ fuelAmount: 20, fuelAmountUnits: 'GALLON', totalCost: 80.5 }),
+    ['Fueling', '20 GALLONS', '$80.50'],
     'Fueling',
     'Fuel',
     'Fueling',

@@ -13,7 +13,7 @@ import { DutyStatusLogEvent } from './DutyStatusLogEvent.ts';
 import { LogEvent } from './LogEvent.ts';
 import { CargoLogEvent, DriverCargoManifest, loadProgresses } from './loads.ts';
 import { type RecordClass, simpleName } from './record.ts';
-import { placeText, toDisplayWords, twoDecimals } from './texts.ts';
+import { joined, placeText, toDisplayWords, twoDecimals } from './texts.ts';
 
 /** How sheets, lists, the timeline and warnings show one kind of log event. */
 interface RecordKind<E extends LogEvent = LogEvent> {
@@ -45,10 +45,8 @@ const vehicleIcons: Record<VehicleType, string> = {
 };
 export const vehicleIcon = (type: VehicleType) => vehicleIcons[type];
 
-const dollars = (amount: number | null) => (amount === null ? '' : `$${amount}`);
+const dollars = (amount: number | null) => (amount === null ? '' : `$${twoDecimals(amount)}`);
 const words = (name: string | null) => toDisplayWords(name) ?? '';
-const joined = (separator: string, ...parts: (string | number | null)[]) =>
-  parts.filter((part) => part !== null && part !== '').join(separator);
 
 const kinds = new Map<unknown, RecordKind>();
 
@@ -100,7 +98,7 @@ kind(RevenueLogEvent, 'Revenue', 'cash', {
 });
 kind(ScaleLogEvent, 'Scale', 'scale', {
   belongsIn: onDuty,
-  details: (event) => [event.location ?? '', joined(' ', event.total, event.units)],
+  details: (event) => [event.location ?? '', joined(' ', `${event.total}`, event.units)],
   timeline: () => null,
 });
 kind(StateLineLogEvent, 'State Line', 'road-sign', {
@@ -185,7 +183,7 @@ export const commentsWithRecords = (event: LogEvent, records: readonly LogEvent[
 function payText(event: RevenueLogEvent): string {
   const pay = event.shownPay();
   if (pay === null) return '';
-  const amount = `$${twoDecimals(pay)}`;
+  const amount = dollars(pay);
   if (event.type === 'RatePerMile') return `Total revenue: ${amount}`;
   if (event.type === 'RatePerHour') return `${amount} total`;
   if (event.distanceUnits === null) return '';

@@ -142,6 +142,7 @@ test('an expense answers to both names of its cost, a fuel purchase names its un
   );
   expect(new FuelLogEvent({ fuelAmount: 120.5 }).description).toBe('Fuel 120.5 Litre');
   expect(new ScaleLogEvent({ axleOne: 900.5, axleEight: 99 }).total).toBe(999.5);
+  expect(new ScaleLogEvent({ axleOne: 1.1, axleTwo: 2.2 }).total).toBe(3.3);
 });
 
 test.each([
@@ -223,13 +224,16 @@ test('a daily log names the vehicles and loads of its day', () => {
     new Vehicle({ assetId: 'TR9', type: 'Trailer' }),
     new Vehicle({ assetId: 'B2' }),
   ];
-  log.setManifests([new CargoManifest({ product: 'Eggs', shipper: 'Farm Co', billNumber: '42' })]);
+  log.setManifests([
+    new CargoManifest({ product: 'Eggs', shipper: 'Farm Co', billNumber: '42' }),
+    new CargoManifest({ product: 'Hay', billNumber: '43' }),
+  ]);
   expect(log).toMatchObject({
     vehicleNumbers: 'T1, TR9, B2',
     tractorNumbers: 'T1, B2',
     trailerNumbers: 'TR9',
-    manifestNumbers: '42',
-    shipperAndProducts: 'Eggs - Farm Co',
+    manifestNumbers: '42, 43',
+    shipperAndProducts: 'Eggs - Farm Co, Hay',
   });
 });
 

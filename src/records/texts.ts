@@ -16,13 +16,16 @@ export function toDisplayWords(name: string | null) {
 export const countText = (count: number, none: string, one: string, many: string) =>
   count === 0 ? none : count === 1 ? one : `${count} ${many}`;
 
-/** "Ann Miller"; an absent part leaves no trace. */
-export const fullName = (first: string | null, last: string | null) =>
-  [first, last].filter((part) => !isBlank(part)).join(' ');
+/** Absent and blank parts leave no trace. */
+export const joined = (separator: string, ...parts: (string | null)[]) =>
+  parts.filter((part) => !isBlank(part)).join(separator);
 
-/** "Dallas, TX"; absent parts leave no trace. */
+/** "Ann Miller" */
+export const fullName = (first: string | null, last: string | null) => joined(' ', first, last);
+
+/** "Dallas, TX" */
 export const placeText = ({ city, state }: { city: string | null; state: string | null }) =>
-  [city, state].filter((part) => !isBlank(part)).join(', ');
+  joined(', ', city, state);
 
 /** A distance or odometer reading; one that was converted has no end of decimals. */
 export const shownNumber = (value: number | null): string =>

@@ -1,5 +1,5 @@
 import { DriverTrip } from '../../records/index.ts';
-import { textBox } from '../../ui/fields/textBoxes.ts';
+import { optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { proposeTime, timeRow } from '../../ui/forms/times.ts';
@@ -10,9 +10,10 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
   override readonly header = { title: 'Trip Start' };
   protected readonly view = formOf(this.owner, 'tripStartFormContent', {
     startTime: timeRow(this.app),
-    tripNumber: row('Trip #', textBox),
+    tripNumber: row('Trip #', optionalTextBox),
     startComments: row('Comments', textBox),
   });
+  protected override readonly checked = [this.view.tripNumber];
   readonly #isNew = this.app.selected.get('DriverTrip') === null;
 
   protected open(): DriverTrip {

@@ -2,7 +2,7 @@ import { assetUuid, toDisplayWords, Vehicle, VehicleFuelType } from '../../recor
 import { Template } from '../../ui/binder.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { textBox } from '../../ui/fields/textBoxes.ts';
+import { optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formMessages } from '../../ui/forms/FormPage.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { confirm } from '../../ui/shell/popups.ts';
@@ -17,7 +17,7 @@ const template = new Template('VehicleFormPage', html);
 export class VehicleFormPage extends RecordPage<Vehicle> {
   override readonly header = { done: this.app.history.initialSetup ? 'Next' : 'Done' };
   protected readonly view = template.bind(this.owner, {
-    assetId: textBox,
+    assetId: optionalTextBox,
     licensePlate: textBox,
     vin: textBox,
     fuelType: listSelect<VehicleFuelType>({ items: VehicleFuelType.names }),
