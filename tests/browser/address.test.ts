@@ -37,7 +37,7 @@ const corrections: [what: string, change: (page: Page) => Promise<void>, stored:
     'another country has other states and postal codes',
     async (page) => {
       await choose(page, 'country', 'CA');
-      await expect(field(page, 'state')).toHaveText('StateAlberta');
+      await expect(field(page, 'state')).toHaveText('State');
       await choose(page, 'state', 'Quebec');
       await box(page, 'postalCode').pressSequentially('H2X1Y4');
     },
@@ -45,8 +45,11 @@ const corrections: [what: string, change: (page: Page) => Promise<void>, stored:
   ],
   [
     'so has Mexico',
-    (page) => choose(page, 'country', 'MX'),
-    { pickupCountry: 'MX', pickupState: 'AG', pickupPostalCode: null },
+    async (page) => {
+      await choose(page, 'country', 'MX');
+      await choose(page, 'state', 'Jalisco');
+    },
+    { pickupCountry: 'MX', pickupState: 'JA', pickupPostalCode: null },
   ],
 ];
 for (const [what, change, stored] of corrections) {
@@ -86,15 +89,18 @@ test('a picked place becomes the destination, in place of the earlier one', asyn
   const open = () => phone.evaluate(({ app }) => app.history.goTo('AddressFormPage'));
 
   await open();
-  await expect(field(page, 'state')).toHaveText('StateArmed Forces Americas');
   await tapDone(page);
-  await expect(field(page, 'city')).toHaveClass(/has-error/);
+  await expect(field(page, 'validationPanel')).toHaveText('City is required.State is required.');
   await box(page, 'city').fill('Tulsa');
+  await choose(page, 'state', 'Oklahoma');
   await tapDone(page);
   await expect(title(page)).toHaveText('4:15 PM CDT');
   expect(await destinations()).toMatchObject([{ city: 'Tulsa', type: 'Other' }]);
 
+  await phone.evaluate(({ app }) => Object.assign(app.location, { currentAddress: { state: 'ON' } }));
   await open();
+  await expect(field(page, 'country')).toHaveText('CountryCA');
+  await expect(field(page, 'state')).toHaveText('StateOntario');
   await box(page, 'name').fill('Dock');
   await page.getByRole('option').tap();
   await expect(box(page, 'postalCode')).toHaveValue('H2X 1Y4');

@@ -152,6 +152,11 @@ test('"Done" leads as many pages back as each form wants', async ({ page }) => {
     await phone.evaluate(select);
     for (const name of ['LogsPage', 'DriverTerminalsPage', 'CarrierSelectPage', form] as const)
       await goTo(name);
+    if (form === 'TripStartFormPage' && (await box(page, 'tripNumber').inputValue()) === '') {
+      await tapHeader(page, 'Done');
+      await expect(panel(page)).toHaveText('Trip number is required.');
+      await enter(page, { tripNumber: '4440' });
+    }
     await tapHeader(page, 'Done');
     await expect
       .poll(() => phone.evaluate(({ app }) => app.navigation.current), { message: form })

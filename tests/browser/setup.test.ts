@@ -94,6 +94,7 @@ test('without a connection the set-up goes on, and the server learns of it later
     'Name is required.',
     'Street address is required.',
     'City is required.',
+    'State is required.',
     'Postal Code is required.',
   ]);
   const entries = {

@@ -63,7 +63,7 @@ const forms: readonly Form[] = [
   {
     page: 'TripStartFormPage',
     type: DriverTrip,
-    needs: ['startTime'],
+    needs: ['startTime', 'tripNumber'],
     select: ({ selected }, trip: DriverTrip) => selected.put('DriverTrip', trip),
   },
   {

@@ -52,7 +52,7 @@ export class AddressFormPage extends FormPage {
     addressType.items = AddressType.names;
     form.attach(this.view, 'name', 'city');
     form.attach({ lineOne: address1, phoneNumber: phone, type: addressType });
-    attachRegion(form, this.view);
+    attachRegion(this.app, form, this.view);
     this.#given = form.record.copy();
     this.enterOrder = [name, address1, city, postalCode, phone];
 

@@ -52,7 +52,7 @@ export abstract class CarrierForm extends FormPage {
       'logsEmail',
       'logsFaxNumber',
     );
-    attachRegion(this.#form, this.view);
+    attachRegion(this.app, this.#form, this.view);
     this.enterOrder = [assetId, name, address1, city, postalCode, phone];
     name.onSelect((place) => {
       if (place) this.fillIn({ ...addressOf(place), name: place.name, phone: place.phoneNumber });

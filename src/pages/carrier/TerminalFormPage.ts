@@ -37,7 +37,7 @@ export class TerminalFormPage extends FormPage {
     const { address1, city, dateCreated, driverCarrierId, phone, postalCode } = this.view;
     const terminal = this.#open();
     this.#form = bind(terminal).attach(this.view, 'address1', 'city', 'timeZone', 'phone');
-    attachRegion(this.#form, this.view);
+    attachRegion(this.app, this.#form, this.view);
     dateCreated.value = dateInZone(this.app.clock.now(), terminal.timeZone);
     address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
     this.enterOrder = [address1, city, postalCode, phone, driverCarrierId];

@@ -40,9 +40,13 @@ export class Mask {
     return this.#slots.join('');
   }
 
+  get isComplete(): boolean {
+    return this.#isWhole(this.#slots);
+  }
+
   /** The whole shown text once the mask is full, before that the typed characters alone. */
   get value(): string {
-    return this.#isWhole(this.#slots) ? this.shown : this.typed;
+    return this.isComplete ? this.shown : this.typed;
   }
 
   /** Where the next character goes. */

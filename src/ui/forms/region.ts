@@ -1,9 +1,11 @@
 import type { RecordBase } from '../../records/record.ts';
 import { RegionTables } from '../../records/regions.ts';
+import { isBlank } from '../../records/texts.ts';
 import type { Fields } from '../binder.ts';
 import { listSelect, stateSelect } from '../fields/ListSelect.ts';
 import { maskedBox } from '../fields/MaskedTextBox.ts';
 import type { Binding } from './binding.ts';
+import { presentState } from './places.ts';
 
 const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort();
 
@@ -23,16 +25,22 @@ export const regionFields = {
   postalCode: maskedBox('#####'),
 };
 
-type Located = RecordBase & { country: string | null; state: string | null; postalCode: string | null };
+type Located = RecordBase & Record<'city' | 'country' | 'state' | 'postalCode', string | null>;
 
 /**
- * Shows where an address lies. Another country has other states, the first of which is chosen, and another form of
- * postal code: who sets the country of the form sets the other two after it.
+ * Shows where an address lies. Where nothing is entered yet, that is where the phone is; the state of a city is for the
+ * driver to say. Another country has other states and another form of postal code: who sets the country of the form sets
+ * the other two after it.
  */
-export function attachRegion<T extends Located>(form: Binding<T>, view: Fields<typeof regionFields>): void {
+export function attachRegion<T extends Located>(
+  app: Parameters<typeof presentState>[0],
+  form: Binding<T>,
+  view: Fields<typeof regionFields>,
+): void {
   // Whatever else the record holds.
   const region = form as unknown as Binding<Located>;
   const { record } = region;
+  const here = presentState(app);
   const follow = () => {
     const country = countries[record.country ?? ''];
     if (!country) return;
@@ -40,15 +48,20 @@ export function attachRegion<T extends Located>(form: Binding<T>, view: Fields<t
     view.postalCode.setMask(country.postalCode);
     view.postalCode.movesOn = country.movesOn ?? 'full';
   };
-  const firstState = () => view.state.items[0] ?? null;
+  const proposeState = () => {
+    const isHere = isBlank(record.city) && RegionTables.countryOfState(here) === record.country;
+    region.set('state', isHere ? here : null);
+  };
 
-  if (record.country === null) region.set('country', RegionTables.countryOfState(record.state) ?? 'US');
+  if (record.country === null) {
+    region.set('country', RegionTables.countryOfState(record.state ?? here) ?? 'US');
+  }
   follow();
-  if (record.state === null) region.set('state', firstState());
+  if (record.state === null) proposeState();
   region.attach(view, 'country', 'state', 'postalCode').onChange((name) => {
     if (name !== 'country') return;
     follow();
-    region.set('state', firstState());
+    proposeState();
     region.set('postalCode', null);
   });
 }
