@@ -19,12 +19,16 @@ test('a driver without a vehicle enters one and has it from then on', async ({ p
   await page.getByText('Semi Truck').tap();
   await expect(title(page)).toHaveText('New Semi Truck');
   await expect(field(page, 'taxableGrossWeight')).toContainText('Greater than 75,000 lbs');
-  for (const id of ['', 'No 12', '12=', '12,5']) {
+  const otherCharacters = 'Vehicle ID name may not contain spaces, commas, or equals characters';
+  for (const [id, message] of [
+    ['', 'Vehicle ID is required.'],
+    ['No 12', otherCharacters],
+    ['12=', otherCharacters],
+    ['12,5', otherCharacters],
+  ] as const) {
     await box(page, 'assetId').fill(id);
     await tapHeader(page, 'Done');
-    await expect(field(page, 'validationPanel')).toHaveText(
-      'Vehicle ID name may not contain spaces, commas, or equals characters',
-    );
+    await expect(field(page, 'validationPanel')).toHaveText(message);
   }
   await box(page, 'assetId').fill('12');
   await tapHeader(page, 'Done');

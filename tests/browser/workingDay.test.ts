@@ -75,8 +75,8 @@ const records = [
   'DropOff SemiTruck P101 445 101',
   'DropOff Trailer T204 360 T204',
   'End of trip Trip #: 7001 4h',
-  'Expense $45',
-  'Fueling 120 GALLONS $468.2',
+  'Expense $45.00',
+  'Fueling 120 GALLONS $468.20',
   'On Duty Joliet, IL',
   'On Duty Joliet, IL',
   'Pickup SemiTruck P101 445 101',
@@ -86,7 +86,7 @@ const records = [
   'Start of trip Trip #: 7001',
   'State Line IL into IN',
   'Vehicle Inspection 2 issues detected.',
-  'Vehicle Maintenance Tyres $120',
+  'Vehicle Maintenance Tyres $120.00',
 ];
 
 async function expectRecords(phone: Page): Promise<void> {
