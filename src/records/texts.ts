@@ -36,3 +36,6 @@ export const distanceLabel = (units: string | null) => (units === 'MILE' ? 'Mi:'
 
 /** An amount with two decimals: "12.50", ".75". */
 export const twoDecimals = (amount: number) => amount.toFixed(2).replace(/^(-?)0\./, '$1.');
+
+/** Orders names and numbers as a person looks them up: "2" before "10", "adams" beside "Adams". */
+export const compareNames = new Intl.Collator(undefined, { numeric: true }).compare;

@@ -12,6 +12,8 @@ export const field = (page: Page, name: string) => page.locator(`#rootPanel [dat
 export const box = (page: Page, name: string) => field(page, name).locator('input');
 /** What a form says is wrong with it. */
 export const panel = (page: Page) => field(page, 'validationPanel');
+/** All rows of the page's lists. */
+export const rows = (page: Page) => page.locator('#rootPanel ion-list > *');
 /** A row that shows more at a swipe. */
 export const row = (page: Page, text: string) => page.locator('ion-item-sliding', { hasText: text });
 

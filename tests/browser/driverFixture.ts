@@ -60,6 +60,9 @@ export async function openDriver({ hasTruck = true, hasLoads = false, hasAccount
       refused.clear();
       for (const type of types) refused.add(type);
     },
+    addTrucks(numbers: readonly string[]) {
+      for (const number of numbers) add('nff', number, 'SemiTruck', `P${number}`);
+    },
     /** Lets her have had a vehicle. A load named with it is still on it. */
     take(assetId: string, pickup: string, dropoff: string | null = null, billNumber: string | null = null) {
       const vehicle = cache.list(Vehicle).find((one) => one.assetId === assetId) ?? new Vehicle();

@@ -9,6 +9,7 @@ import {
   openMaria,
   panel,
   row,
+  rows,
   swipe,
   tapHeader,
   title,
@@ -176,11 +177,7 @@ test('a trip starts after the status that was changed, and ends after it has sta
 
   await phone.evaluate(({ app }) => app.selectedDutyStatusEvent.clear());
   await goTo('DriverTripsPage');
-  // On the clock of the phone, as the whole list.
-  await expect(field(page, 'driver-trip-item')).toHaveText([
-    /4431\s*Started Oct 13th/,
-    /4440\s*Started Oct 12th/,
-  ]);
+  await expect(rows(page)).toHaveText([/4431\s*Started Oct 13th/, /4440\s*Started Oct 12th/]);
   await page.getByText('4431').tap();
   await expect(field(page, 'endTime')).toContainText('Tue, Oct 13, 2026 04:15 PM');
   await enterTime(page, 'endTime', 'Tue, Oct 13, 2026 05:45 AM');

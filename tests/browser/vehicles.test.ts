@@ -1,6 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { PageName } from '../../src/services/PageName.ts';
-import { answer, box, field, openMaria, row, swipe, tapHeader, title } from './driver.ts';
+import { answer, box, field, openMaria, row, rows, swipe, tapHeader, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -56,7 +56,7 @@ test('an id is taken once in an account, and other accounts only let a driver lo
   await tapHeader(page, 'Done');
   await expect(title(page)).toHaveText('Vehicles');
 
-  await expect(row(page, 'P115 871').getByText('Delete')).toHaveCount(1);
+  await expect(row(page, 'P115 871').getByText('Delete')).toHaveCount(0);
   await row(page, 'P115 871').tap();
   await expect(title(page)).toHaveText('Vehicle is read only');
   await expect(page.locator('#headerRoot').getByRole('button', { name: 'Done' })).toBeHidden();
@@ -177,7 +177,13 @@ test('correcting an old drop-off ends nothing that is in use today', async ({ pa
   });
   await phone.evaluate(({ app }) => app.selected.put('ActionType', 'All'));
   await goTo('DriverVehiclesPage');
-  await page.getByText('STRAIGHTTRUCK - 115').first().tap();
+  // What can be given back stands on top.
+  await expect(rows(page)).toHaveText([
+    /115\s*Pickup Oct 13th, 6:10 am/,
+    /101\s*Pickup Oct 12th, 12:00 am/,
+    /115\s*Pickup Oct 12th, 6:10 am/,
+  ]);
+  await page.getByText('Pickup Oct 12th, 6:10 am').tap();
   await expect(field(page, 'time')).toContainText('Mon, Oct 12, 2026 09:00 AM');
   await box(page, 'dropoffComments').fill('Left at the yard');
   await tapHeader(page, 'Done');
@@ -220,4 +226,37 @@ test('the first set-up picks up at once what is entered, and can be left out', a
   await goTo('VehicleTypePage');
   await tapHeader(page, 'Skip');
   await expect.poll(() => phone.evaluate(({ app }) => app.navigation.current)).toBe('SettingsSetupPage');
+});
+
+test('a thousand vehicles are scrolled through by number, and keep their place when one is added', async ({
+  page,
+}) => {
+  await open(page);
+  const numbers = Array.from({ length: 1000 }, (_, index) => String(index + 200));
+  await phone.evaluate((phone, numbers) => phone.addTrucks(numbers), numbers.sort());
+  await goTo('VehicleListPage');
+  await expect(field(page, 'title').nth(2)).toHaveText('200');
+  expect(await rows(page).count()).toBeLessThan(100);
+
+  const passed = await page.evaluate(async () => {
+    const pane = document.querySelector<HTMLIonContentElement>('#main-content-pane');
+    const scroller = await pane?.getScrollElement();
+    const passed: number[] = [];
+    while (scroller && !(Number(passed.at(-1)) > 500)) {
+      const row = document.elementFromPoint(100, 400)?.closest('ion-item');
+      passed.push(Number(row?.querySelector('strong')?.textContent ?? 'a gap'));
+      scroller.scrollTop += 300;
+      await new Promise(requestAnimationFrame);
+    }
+    return passed;
+  });
+  expect(passed).not.toContain(Number.NaN);
+  expect(passed).toEqual(passed.toSorted((a, b) => a - b));
+
+  const inView = String(passed.at(-1));
+  const place = () => page.getByText(inView, { exact: true }).boundingBox();
+  const before = await place();
+  await phone.evaluate((phone, number) => phone.addTrucks([number]), `${inView}A`);
+  await expect(page.getByText(`${inView}A`, { exact: true })).toBeInViewport();
+  expect(await place()).toEqual(before);
 });

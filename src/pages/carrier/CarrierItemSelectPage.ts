@@ -1,23 +1,13 @@
 import { Carrier, DriverTerminal } from '../../records/index.ts';
-import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
-import '../../ui/records/logRows.css';
-import html from './CarrierItemSelectPage.html?raw';
-
-const template = new Template('CarrierItemSelectPage', html);
-const rowTemplate = template.row('carrier-item');
 
 /** The known carriers for which the driver does not work at present. */
 export class CarrierItemSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
   protected readonly changes = { types: [Carrier], delay: 100, onLoad: true };
-  protected readonly view = template.bind(this.owner, {
-    carriers: rowsFrom(rowTemplate, (carrier: Carrier) => this.#row(carrier)),
-  });
 
-  protected refresh(): void {
-    const { cache, clock } = this.app;
+  protected rows() {
+    const { cache, clock, history, selectedCarrier } = this.app;
     const now = clock.now();
     const present = cache
       .list(DriverTerminal)
@@ -29,17 +19,15 @@ export class CarrierItemSelectPage extends ListPage {
         ({ accountId, deleted, uuid }) =>
           !deleted && !present.includes(uuid) && cache.isAuthorised(accountId),
       );
-    this.view.carriers.items = carriers;
     this.setHeader({ title: carriers.length === 0 ? 'No Carriers' : 'Account' });
-  }
-
-  #row(carrier: Carrier): Widgets {
     return {
-      'carrier-item': onTap(() => {
-        this.app.selectedCarrier.carrier = carrier;
-        this.app.history.goTo('TerminalSelectPage');
-      }),
-      name: text(carrier.name),
+      'Select Carrier': carriers.map((carrier) => ({
+        title: carrier.name,
+        open() {
+          selectedCarrier.carrier = carrier;
+          history.goTo('TerminalSelectPage');
+        },
+      })),
     };
   }
 }

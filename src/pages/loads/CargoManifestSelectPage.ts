@@ -1,7 +1,7 @@
 import { CargoManifest } from '../../records/index.ts';
 import { Template } from '../../ui/binder.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { addLoad } from './addLoad.ts';
 import html from './CargoManifestSelectPage.html?raw';
@@ -10,7 +10,7 @@ import { loadRow } from './loadRow.ts';
 const template = new Template('CargoManifestSelectPage', html);
 
 /** Which of the waiting loads the driver picks up. */
-export class CargoManifestSelectPage extends ListPage {
+export class CargoManifestSelectPage extends LivePage {
   override readonly header = { title: 'Select Load', done: addButton };
   protected readonly changes = { types: [CargoManifest], delay: 0, onLoad: true };
   protected readonly view = template.bind(this.owner, {

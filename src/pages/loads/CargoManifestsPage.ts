@@ -1,7 +1,7 @@
 import { CargoManifest, sortLoads } from '../../records/index.ts';
 import { Template } from '../../ui/binder.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { addLoad } from './addLoad.ts';
 import html from './CargoManifestsPage.html?raw';
@@ -10,7 +10,7 @@ import { loadRow } from './loadRow.ts';
 const template = new Template('CargoManifestsPage', html);
 
 /** The driver's loads, the one that is due last on top. */
-export class CargoManifestsPage extends ListPage {
+export class CargoManifestsPage extends LivePage {
   override readonly header = { title: 'Loads', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [CargoManifest], delay: 0 };
   protected readonly view = template.bind(this.owner, {

@@ -2,14 +2,14 @@ import '../../ui/records/logRows.css';
 import { Carrier, DriverTerminal, Terminal } from '../../records/index.ts';
 import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import html from './CarrierSelectPage.html?raw';
 
 const template = new Template('CarrierSelectPage', html);
 const rowTemplate = template.row('carrier-item');
 
 /** For which of their carriers the driver enters a load. */
-export class CarrierSelectPage extends ListPage {
+export class CarrierSelectPage extends LivePage {
   override readonly header = { title: 'Loads', done: null };
   protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0, onLoad: true };
   protected readonly view = template.bind(this.owner, {

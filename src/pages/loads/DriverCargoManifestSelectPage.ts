@@ -2,14 +2,14 @@ import { CargoManifest, DriverCargoManifest } from '../../records/index.ts';
 import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { offeredDriverCargoManifests } from '../../ui/forms/choices.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import html from './DriverCargoManifestSelectPage.html?raw';
 
 const template = new Template('DriverCargoManifestSelectPage', html);
 const rowTemplate = template.row('cargoManifestListItem');
 
 /** Which of the loads that were picked up has been delivered. */
-export class DriverCargoManifestSelectPage extends ListPage {
+export class DriverCargoManifestSelectPage extends LivePage {
   override readonly header = { title: 'Select Load', done: null };
   protected readonly changes = { types: [CargoManifest, DriverCargoManifest], delay: 0, onLoad: true };
   protected readonly view = template.bind(this.owner, {

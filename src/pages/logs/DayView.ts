@@ -1,12 +1,12 @@
 import type { DailySummary } from '../../graph/DailySummary.ts';
 import type { LogGraph } from '../../graph/LogGraph.ts';
 import { DriverLog } from '../../records/index.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
 import { judgeSelectedDay, loggedTypes, type SelectedDay } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
-export abstract class DayView extends ListPage {
+export abstract class DayView extends LivePage {
   protected readonly changes = { types: loggedTypes, delay: 20, onLoad: true };
   protected abstract override readonly view: {
     readonly element: HTMLElement;

@@ -2,7 +2,7 @@ import '../../ui/records/logRows.css';
 import { Carrier, DriverTerminal } from '../../records/index.ts';
 import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import html from './DriverTerminalsPage.html?raw';
 import { terminalsOfRange } from './sendLogs.ts';
 
@@ -10,7 +10,7 @@ const template = new Template('DriverTerminalsPage', html);
 const rowTemplate = template.row('driverTerminal');
 
 /** Which of several carriers the logs are sent for. */
-export class DriverTerminalsPage extends ListPage {
+export class DriverTerminalsPage extends LivePage {
   override readonly header = { done: null };
   protected readonly changes = { types: [DriverTerminal, Carrier], delay: 100 };
   protected readonly view = template.bind(this.owner, {

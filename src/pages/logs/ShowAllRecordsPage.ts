@@ -1,6 +1,6 @@
 import { countText, type LogEvent, latestFirst } from '../../records/index.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
@@ -8,7 +8,7 @@ import { recordListTemplate } from './recordList.ts';
 import { loggedTypes } from './selectedDay.ts';
 
 /** All that the driver has recorded on the days that the phone keeps, but for the changes of duty status. */
-export class ShowAllRecordsPage extends ListPage {
+export class ShowAllRecordsPage extends LivePage {
   override readonly header = { title: 'Loading Records...', back: null, done: addButton, menus: true };
   protected readonly changes = { types: loggedTypes, delay: 10, onLoad: true };
   protected readonly view = recordListTemplate.bind(this.owner, {

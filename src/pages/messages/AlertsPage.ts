@@ -15,7 +15,7 @@ import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { sameDayInZone } from '../../time/zones.ts';
 import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import '../../ui/records/logRows.css';
 import { alert } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
@@ -43,7 +43,7 @@ function contentOf(notification: Notification): Widgets {
 }
 
 /** What the server has noticed and the log lacks. The driver accepts it, rejects it or looks at it first. */
-export class AlertsPage extends ListPage {
+export class AlertsPage extends LivePage {
   override readonly header = { title: 'Loading...', done: null };
   protected readonly changes = { types: [Notification], delay: 10, onLoad: true };
   protected readonly view = template.bind(this.owner, {

@@ -4,7 +4,7 @@ import { onTap, plain, Template, text, type Widget, type Widgets } from '../../u
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { revealOnTap } from '../../ui/fields/revealOnTap.ts';
 import { askServer, NotConnected, noWait } from '../../ui/forms/askServer.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { Badge } from '../../ui/frame/Badge.ts';
 import { addButton } from '../../ui/Page.ts';
 import '../../ui/records/logRows.css';
@@ -19,7 +19,7 @@ const unreadOf = (uuid: string | null) => `new.message.posts.count.${uuid}` as c
 type ContactCall = 'acceptDriverContact' | 'deleteDriverContact';
 
 /** The people to write to. The server says who manages the driver; contacts are on the phone. */
-export class ContactsPage extends ListPage {
+export class ContactsPage extends LivePage {
   override readonly header = { title: 'Loading Contacts...', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [DriverContact], delay: 100 };
   protected readonly view = template.bind(this.owner, {

@@ -26,7 +26,7 @@ import { formatInZone } from '../../time/formats.ts';
 import { onTap, show, Template, text, type Widgets } from '../../ui/binder.ts';
 import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { revealOnTap } from '../../ui/fields/revealOnTap.ts';
-import { ListPage } from '../../ui/forms/ListPage.ts';
+import { LivePage } from '../../ui/forms/LivePage.ts';
 import { showActionSheet } from '../../ui/shell/sheets.ts';
 import { attempt, toastError } from '../../ui/shell/toasts.ts';
 import { openAuthorization } from './authorizations.ts';
@@ -58,7 +58,7 @@ const recorder = () => shellPlugin('BackgroundGeolocation');
 const { technicalSupportEmail: mailbox } = settings;
 
 /** Whom the driver works for and with, who may see his records, and by which settings his log is kept. */
-export class SettingsPage extends ListPage {
+export class SettingsPage extends LivePage {
   override readonly header = { title: 'Account', back: null, done: null, menus: true };
   protected readonly changes = {
     types: [Driver, DriverAuthorization, DriverCodriver, DriverTerminal, Carrier, Terminal, DriverSetting],

@@ -1,4 +1,3 @@
-import '../../ui/records/logRows.css';
 import {
   CargoManifest,
   DriverVehicle,
@@ -6,45 +5,50 @@ import {
   Vehicle,
   VehicleInspectionLogEvent,
 } from '../../records/index.ts';
-import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
+import { formatInZone } from '../../time/formats.ts';
 import { offeredDriverVehicles } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { confirm } from '../../ui/shell/popups.ts';
-import html from './DriverVehiclesPage.html?raw';
-
-const template = new Template('DriverVehiclesPage', html);
-const rowTemplate = template.row('driver-vehicle-item');
 
 /** Which of their vehicles the driver drops off or, during an inspection, has found a defect on. */
 export class DriverVehiclesPage extends ListPage {
   override readonly header = { title: 'Select Vehicle', done: null };
   protected readonly changes = { types: [DriverVehicle], delay: 50 };
-  protected readonly view = template.bind(this.owner, {
-    driverVehicles: rowsFrom(rowTemplate, (link: DriverVehicle) => this.#row(link)),
-  });
+  /** The latest first. */
+  protected override readonly order = 'as given';
 
-  protected refresh(): void {
+  protected rows() {
     const reason = this.app.selected.get('ActionType') ?? 'WhatsNext';
-    this.view.driverVehicles.items = offeredDriverVehicles(this.app, reason);
+    const links = offeredDriverVehicles(this.app, reason).sort(
+      (a, b) => (b.pickupTime ?? 0) - (a.pickupTime ?? 0),
+    );
+    const isInUse = ({ dropoffTime }: DriverVehicle) => dropoffTime === null;
+    return {
+      Operating: links.filter(isInUse).map((link) => this.#row(link)),
+      'Dropped Off': links.filter((link) => !isInUse(link)).map((link) => this.#row(link)),
+    };
   }
 
-  #row(link: DriverVehicle): Widgets {
+  #row(link: DriverVehicle): Row {
+    const { cache, dates, history, selected, selectedLogEvents } = this.app;
     // The link keeps the data of a vehicle that has left the phone.
-    const { assetId, licensePlate, type } = this.app.cache.findByUuid(Vehicle, link.vehicleUuid) ?? {
+    const { assetId, licensePlate, type } = cache.findByUuid(Vehicle, link.vehicleUuid) ?? {
       assetId: link.vehicleId,
       licensePlate: link.vehicleLicensePlate,
       type: link.vehicleType,
     };
+    const { pickupTime } = link;
+    const pickup = pickupTime && formatInZone('MMM Do, h:mm a', pickupTime, dates.getTerminalTimeZone());
     return {
-      'driver-vehicle-item': onTap(() => {
-        const { history, selected, selectedLogEvents } = this.app;
+      title: [type?.toUpperCase(), assetId].filter(Boolean).join(' - '),
+      description: pickup ? `Pickup ${pickup}` : null,
+      note: licensePlate,
+      open: () => {
         selected.put('DriverVehicle', link);
         if (!selectedLogEvents.get(VehicleInspectionLogEvent)) this.#dropOff(link);
         else history.goTo(type === 'Trailer' ? 'TrailerIssuesPage' : 'TruckIssuesPage');
-      }),
-      assetId: text([type?.toUpperCase(), assetId].filter(Boolean).join(' - ')),
-      licensePlate: text(licensePlate),
+      },
     };
   }
 

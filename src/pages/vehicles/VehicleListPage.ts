@@ -1,4 +1,3 @@
-import '../../ui/records/logRows.css';
 import {
   type DriverVehicle,
   pickupObstacle,
@@ -8,26 +7,17 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { icon, onTap, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 import { explainObstacle } from './explainObstacle.ts';
-import html from './VehicleListPage.html?raw';
-
-const template = new Template('VehicleListPage', html);
-const rowTemplate = template.row('vehicleListItem');
 
 /** All vehicles that the driver may use, those in use first. A tap opens one, a swipe shows what to do with it. */
 export class VehicleListPage extends ListPage {
   override readonly header = { title: 'Vehicles', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [Vehicle], delay: 10 };
-  protected readonly view = template.bind(this.owner, {
-    vehicles: rowsFrom(rowTemplate, (vehicle: Vehicle) => this.#row(vehicle)),
-    availableVehicles: rowsFrom(rowTemplate, (vehicle: Vehicle) => this.#row(vehicle)),
-  });
 
   override shown(): void {
     this.app.history.restartDepth();
@@ -36,12 +26,14 @@ export class VehicleListPage extends ListPage {
     super.shown();
   }
 
-  protected refresh(): void {
+  protected rows() {
     const { cache } = this.app;
     const isInUse = ({ uuid }: Vehicle) => cache.activeDriverVehicleOfVehicle(uuid) !== null;
     const vehicles = cache.list(Vehicle);
-    this.view.vehicles.items = vehicles.filter(isInUse);
-    this.view.availableVehicles.items = vehicles.filter((vehicle) => !isInUse(vehicle));
+    return {
+      Operating: vehicles.filter(isInUse).map((vehicle) => this.#row(vehicle)),
+      Available: vehicles.filter((vehicle) => !isInUse(vehicle)).map((vehicle) => this.#row(vehicle)),
+    };
   }
 
   protected override onDone(): void {
@@ -49,7 +41,7 @@ export class VehicleListPage extends ListPage {
     this.app.history.goTo('VehicleTypeSelectPage');
   }
 
-  #row(vehicle: Vehicle): Widgets {
+  #row(vehicle: Vehicle): Row {
     const { accountId, assetId, licensePlate, type, uuid } = vehicle;
     const { cache, dates } = this.app;
     const link = cache.activeDriverVehicleOfVehicle(uuid);
@@ -58,15 +50,17 @@ export class VehicleListPage extends ListPage {
       ? `Pickup ${formatInZone('MMM Do, YYYY', link.pickupTime, dates.getTerminalTimeZone())}`
       : null;
     return {
-      'vehicle-item': onTap(() => this.#edit(vehicle)),
-      typeIcon: icon(vehicleIcon(type as VehicleType)),
-      assetId: text(assetId),
-      licensePlate: text(licensePlate),
-      type: text(toDisplayWords(type)),
-      account: text(pickup ?? (isOwn ? '' : accountId)),
-      pickupVehicle: onTap(() => this.#pickUp(vehicle), link === null),
-      dropoffVehicle: onTap(() => link && this.#dropOff(vehicle, link), link !== null),
-      deleteVehicle: onTap(() => this.#delete(vehicle), isOwn),
+      icon: vehicleIcon(type as VehicleType),
+      title: assetId,
+      description: toDisplayWords(type),
+      figure: licensePlate,
+      note: pickup ?? (isOwn ? null : accountId),
+      open: () => this.#edit(vehicle),
+      actions: {
+        Pickup: link ? null : () => this.#pickUp(vehicle),
+        Dropoff: link && (() => this.#dropOff(vehicle, link)),
+        Delete: isOwn ? () => this.#delete(vehicle) : null,
+      },
     };
   }
 

@@ -1,18 +1,45 @@
-import { Page } from '../Page.ts';
-import { scrollTop } from '../shell/PageShell.ts';
-import { type Changes, refreshOnChange } from './refreshOnChange.ts';
+import { compareNames } from '../../records/texts.ts';
+import type { Row } from '../records/ListRow.ts';
+import { RowList } from '../records/RowList.ts';
+import { LivePage } from './LivePage.ts';
 
-/** A page that lists records and follows the cache. */
-export abstract class ListPage extends Page {
-  /** What its lists follow from. */
-  protected abstract readonly changes: Changes;
+export const byTitle = (rows: readonly Row[]): Row[] =>
+  rows.toSorted((a, b) => compareNames(a.title ?? '', b.title ?? ''));
 
-  /** Fills the lists anew. */
-  protected abstract refresh(): void;
+function rootOfLists(): HTMLElement {
+  const root = document.createElement('div');
+  root.dataset.field = 'content';
+  return root;
+}
 
-  override shown(): void {
-    refreshOnChange(this.app.events, this.owner, this.changes, () => this.refresh());
-    this.refresh();
-    scrollTop();
+/** A page of records, to choose one or to look something up. */
+export abstract class ListPage extends LivePage {
+  /** "as given": the records have an order of their own. */
+  protected readonly order: 'by title' | 'as given' = 'by title';
+  protected readonly view = { element: rootOfLists() };
+  readonly #lists = new Map<string, RowList>();
+
+  /** The records as they are now. Where there are several lists, each stands below its heading. */
+  protected abstract rows(): Row[] | Readonly<Record<string, Row[]>>;
+
+  protected refresh(): void {
+    const rows = this.rows();
+    for (const [heading, list] of Object.entries(Array.isArray(rows) ? { '': rows } : rows)) {
+      this.#list(heading).rows = this.order === 'by title' ? byTitle(list) : list;
+    }
+  }
+
+  #list(heading: string): RowList {
+    const known = this.#lists.get(heading);
+    if (known) return known;
+    const title = document.createElement('h2');
+    title.className = 'list-heading';
+    title.textContent = heading;
+    const element = document.createElement('ion-list');
+    element.inset = true;
+    this.element.append(...(heading ? [title] : []), element);
+    const list = new RowList(element, this.owner);
+    this.#lists.set(heading, list);
+    return list;
   }
 }

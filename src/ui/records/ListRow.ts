@@ -1,0 +1,74 @@
+import './logRows.css';
+import { iconNamed } from '../icons.ts';
+
+/** What a row of a list shows, and what the driver can do with it. */
+export interface Row {
+  readonly icon?: string;
+  /** What it is. */
+  readonly title: string | null;
+  readonly description?: string | null;
+  /** What is known of it, at the right. */
+  readonly figure?: string | null;
+  readonly note?: string | null;
+  /** What a tap opens. Without it, a tap shows what a swipe would: not everybody thinks of swiping. */
+  readonly open?: () => void;
+  /** What a swipe offers, by the word on its button; `null` is not offered now. */
+  readonly actions?: Readonly<Record<string, (() => void) | null>>;
+}
+
+const red = ['Delete', 'Reject'];
+
+/** A row on the screen. */
+export class ListRow {
+  readonly element: HTMLElement;
+
+  /** A later row that looks the same can take the place of `row`. */
+  constructor(public row: Row) {
+    const { actions, icon, open } = row;
+    const item = document.createElement('ion-item');
+    const texts = document.createElement('div');
+    texts.className = 'log-row';
+    texts.append(this.#column('title', 'description'), this.#column('figure', 'note'));
+    if (icon) item.append(iconNamed(icon, 'start'));
+    item.append(texts);
+    item.button = true;
+    item.detail = open !== undefined;
+    this.element = actions ? this.#withActions(item, actions) : item;
+    item.addEventListener('click', () => this.row.open?.());
+  }
+
+  #column(first: 'title' | 'figure', second: 'description' | 'note'): HTMLElement {
+    const column = document.createElement('div');
+    for (const [tag, field] of [
+      ['strong', first],
+      ['span', second],
+    ] as const) {
+      const text = document.createElement(tag);
+      text.dataset.field = field;
+      text.textContent = this.row[field] ?? '';
+      column.append(text);
+    }
+    return column;
+  }
+
+  #withActions(item: HTMLElement, actions: NonNullable<Row['actions']>): HTMLElement {
+    const sliding = document.createElement('ion-item-sliding');
+    const options = document.createElement('ion-item-options');
+    for (const [name, act] of Object.entries(actions)) {
+      if (act === null) continue;
+      const option = document.createElement('ion-item-option');
+      option.textContent = name;
+      if (red.includes(name)) option.color = 'danger';
+      option.addEventListener('click', () => {
+        sliding.close();
+        this.row.actions?.[name]?.();
+      });
+      options.append(option);
+    }
+    item.addEventListener('click', () => {
+      if (!this.row.open) sliding.open('end');
+    });
+    sliding.append(item, options);
+    return sliding;
+  }
+}
