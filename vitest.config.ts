@@ -10,6 +10,7 @@ export default defineConfig({
     setupFiles: ['tests/setup.ts'],
     // A busy machine is no fault of the app.
     testTimeout: 60_000,
+    hookTimeout: 60_000,
     // What the app logs is of interest where a test fails.
     silent: 'passed-only',
   },

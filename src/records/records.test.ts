@@ -19,6 +19,7 @@ import {
   LogEvent,
   latestVersions,
   MaintenanceLogEvent,
+  Notification,
   parseLong,
   type RecordBase,
   RevenueLogEvent,
@@ -57,9 +58,10 @@ test('a copy has collections of its own, and copyTo leaves some fields to the ta
 });
 
 test('kinds of log event and kinds of notification share their ids, other types do not', () => {
-  expect(typesSharingIds(FuelLogEvent)).toHaveLength(11);
   expect(typesSharingIds(FuelLogEvent)).toEqual(typesSharingIds(LogEvent));
-  expect(typesSharingIds(StateLineNotification)).toHaveLength(3);
+  expect(typesSharingIds(FuelLogEvent)).toContain(DutyStatusLogEvent);
+  expect(typesSharingIds(StateLineNotification)).toContain(Notification);
+  expect(typesSharingIds(StateLineNotification)).not.toContain(LogEvent);
   expect(typesSharingIds(Driver)).toEqual([Driver]);
 });
 

@@ -120,6 +120,7 @@ test('types without constraints are refused', () => {
       return true;
     }
   });
-  // The 43 that forms know, and the three kinds of log event that are judged as their base.
-  expect(recordTypes.length - refused.length).toBe(46);
+  expect(refused).toEqual(
+    recordTypes.filter(({ fields }) => fields.every(({ constraints }) => constraints.length === 0)),
+  );
 });

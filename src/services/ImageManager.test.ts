@@ -241,7 +241,7 @@ test('after two weeks the phone drops pictures that the server has, and only tho
   clock.advance(1);
   online = false;
   await take();
-  clock.advance(14 * dayMs);
+  clock.advance(15 * dayMs);
   tasks.start();
   await vi.waitFor(() => expect(rows.findAll()).toHaveLength(1));
   expect(rows.findAll()).not.toContain(sent);

@@ -51,8 +51,8 @@ describe('what the server notices', () => {
     ['Something else', 0, 0],
   ])('with "%s" becomes %i notifications and %i log events, once', (mode, offered, entered) => {
     choose(mode);
-    fetch(status('20 08:15'), status('20 08:15'));
-    fetch(status('20 08:15'));
+    fetch(status('20 08:15', { id: 5 }), status('20 08:15', { id: 6 }));
+    fetch(status('20 08:15', { id: 7 }));
     expect(phone.cache.list(Notification)).toHaveLength(offered);
     expect(phone.cache.list(LogEvent)).toHaveLength(entered);
   });

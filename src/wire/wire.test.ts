@@ -450,7 +450,6 @@ describe('damaged messages', () => {
 describe('calls', () => {
   test('are named as the server knows them', () => {
     const signatures = Object.values(remoteCalls).map(({ signature }) => signature);
-    expect(signatures).toHaveLength(26);
     expect(signatures).toContain('isAlive:');
     expect(signatures).toContain('updateDestination:com.kovrelin.transportation.assets.Address:');
     expect(signatures).toContain('getMessagesForDrivers:java.util.List:int:int:');

@@ -172,9 +172,12 @@ test('a day is corrected on the graph, judged at once, and stored with "Done"', 
   await tapDone(page);
   await answer(page, 'Missing Data', 'OK');
   await box(page, 'city').fill('Adrian');
+  await next.tap();
+  await expect(title(page)).toHaveText('02:15 PM');
+  await box(page, 'city').fill('Vega');
   await tapDone(page);
   await expect.poll(() => page.url()).toContain('#DashboardPage');
-  expect(await latest(3)).toEqual([lastChanges[0], 'OF 13:15:00 Adrian', lastChanges[2]]);
+  expect(await latest(3)).toEqual(['DR 14:15:00 Vega', 'OF 13:15:00 Adrian', lastChanges[2]]);
 });
 
 test('the graph shows again the change whose records were looked at, without the edits', async ({ page }) => {

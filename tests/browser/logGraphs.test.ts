@@ -84,8 +84,20 @@ test('a day is corrected by finger and mouse', async ({ page }, info) => {
 test('the printable sheet keeps every change above the signature', async ({ page }, info) => {
   await page.setViewportSize({ width: 612, height: 792 });
   const sheet = page.locator('canvas');
-  await page.evaluate(async () => (await import('./logGraphs.ts')).showLogSheet());
+  const texts = await page.evaluate(async () => {
+    const texts: string[] = [];
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
+      texts.push(text);
+      fillText.call(this, text, ...place);
+    };
+    await (await import('./logGraphs.ts')).showLogSheet();
+    return texts;
+  });
   await sheet.screenshot({ path: info.outputPath('sheet.png') });
+  // By the clock of the home terminal.
+  const changes = '12:00 am, 05:30 am, 06:00 am, 10:30 am, 11:00 am, 04:00 pm, 04:30 pm, 06:30 pm';
+  expect(texts.filter((text) => /^\d\d:\d\d [ap]m$/.test(text)).join(', ')).toBe(changes);
 
   await page.evaluate(async () => {
     const deliveries = `SB 4:00 ${'DR 0:30 ON 0:15 '.repeat(20)} SB 5:00`;

@@ -169,4 +169,6 @@ test('an officer sees the days of the cycle and changes nothing', async ({ page 
   await page.getByRole('button', { name: 'Cancel' }).tap();
   await expect(title(page)).toHaveText('KOVRELIN');
   expect(await firstDay()).toBe(firstOfDriver);
+  await page.getByRole('button', { name: 'Send Logs' }).tap();
+  await expect(field(page, 'logDates')).toContainText('10/06/2026 - 10/13/2026');
 });

@@ -114,7 +114,10 @@ test('every page opens without an error, below its own header', async ({ context
     messages.isOnline = () => false;
     Object.assign(globalThis, { zr48: { scan() {} } });
   });
-  expect(await shownHeaders(app, headers)).toEqual(headers);
+  const shown = await shownHeaders(app, headers);
+  // What the app has said explains a header that is missing.
+  expect(errors).toEqual([]);
+  expect(shown).toEqual(headers);
   await app.evaluate(({ history }) => history.setInitialSetup(true));
   expect(await shownHeaders(app, headersOfSetup)).toEqual(headersOfSetup);
   await app.evaluate(({ account }) => {

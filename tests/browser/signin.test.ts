@@ -95,6 +95,6 @@ const attempts: [name: string, answers: Answer[], calls: string[], text: string]
 for (const [name, answers, calls, text] of attempts) {
   test(`a sign-in ${name}`, async ({ page }) => {
     await openModules(page);
-    expect(await signInAgainst(page, answers)).toEqual({ calls, text, isPrefixLogged: false });
+    expect(await signInAgainst(page, answers)).toEqual({ calls, text, secrets: [] });
   });
 }

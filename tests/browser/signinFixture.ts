@@ -11,9 +11,10 @@ export type Answer = 'accepted' | keyof typeof errorTypes;
 export async function signInAgainst(answers: Answer[]) {
   const calls: string[] = [];
   let log = '';
-  console.error = (...texts) => {
+  const listen = (...texts: unknown[]) => {
     log += texts.join(' ');
   };
+  Object.assign(console, { debug: listen, error: listen, info: listen, log: listen, warn: listen });
   const nothing = () => {};
   const app = {
     events: new AppEvents(),
@@ -37,8 +38,11 @@ export async function signInAgainst(answers: Answer[]) {
   const page = new SigninPage(app as unknown as AppServices);
   document.body.append(page.element);
   page.enter();
-  page.element.querySelector<HTMLElement>('[data-field="loginButton"]')?.click();
+  const field = (name: string) => page.element.querySelector(`[data-field="${name}"]`);
+  const password = field('password')?.querySelector('ion-input');
+  if (password) password.value = 'correct horse';
+  field('loginButton')?.dispatchEvent(new Event('click'));
   await new Promise((resolve) => setTimeout(resolve, 50));
-  const text = page.element.querySelector('[data-field="loginMessage"]')?.textContent;
-  return { calls, text, isPrefixLogged: log.includes(settings.signInNamePrefix) };
+  const secrets = [settings.signInNamePrefix, 'correct horse'].filter((secret) => log.includes(secret));
+  return { calls, text: field('loginMessage')?.textContent, secrets };
 }

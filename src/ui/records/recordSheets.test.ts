@@ -6,6 +6,13 @@ import {
   DriverTerminal,
   DriverTrip,
   DriverVehicle,
+  DutyStatusLogEvent,
+  LocationLogEvent,
+  LogEvent,
+  type RecordClass,
+  recordKindOf,
+  recordTypes,
+  simpleName,
   Vehicle,
   type VehicleType,
 } from '../../records/index.ts';
@@ -14,6 +21,7 @@ import { type ActionType, Selected, SelectedLogEvents } from '../../services/sel
 import { at, driverUuid, TestPhone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../AppServices.ts';
 import { Owner } from '../owner.ts';
+import { openNewRecord } from './recordForms.ts';
 import { recordChoices } from './recordSheets.ts';
 
 /** A driver who looks at the log of May 19 on the day after. */
@@ -65,6 +73,24 @@ class Driver {
     return this.pages.at(-1);
   }
 }
+
+/** A position is no record that a driver makes; a change of status and what comes from a link open in forms of theirs. */
+const recorded = recordTypes.filter(
+  (type): type is RecordClass<LogEvent> =>
+    type.prototype instanceof LogEvent &&
+    ![LocationLogEvent, DutyStatusLogEvent].includes(type as never) &&
+    recordKindOf(type as RecordClass<LogEvent>).source === LogEvent,
+);
+test.each(recorded.map((type) => [simpleName(type), type] as const))(
+  'a %s has a name, an icon and a form',
+  (_, type) => {
+    const { icon, name } = recordKindOf(type);
+    expect([icon, name]).not.toEqual(expect.arrayContaining(['help', 'Unknown']));
+    const driver = new Driver();
+    openNewRecord(driver.app, type);
+    expect(driver.pages).toHaveLength(1);
+  },
+);
 
 const ownerOperator = () => {
   const driver = new Driver();
