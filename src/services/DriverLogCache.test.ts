@@ -196,7 +196,7 @@ describe('the head of a day that goes on', () => {
   const shownValues = () => valuesOf(logs.getOrCreateLog(today, zone));
   const storedValues = () => valuesOf(phone.cache.list(DriverLog)[0]);
   const restart = () => {
-    phone = phone.restart();
+    phone = new TestPhone(phone.storage);
     logs = logsOn(phone);
     phone.cache.loadAll();
   };
@@ -262,18 +262,18 @@ describe('the head of a day that goes on', () => {
     expect(shownValues()).toEqual(['', 200, 1040, 1240]);
   });
 
-  const fromElsewhere: [name: string, head: Partial<DriverLog>, renewed: unknown[]][] = [
-    ['nothing', {}, ['B7', 240, 1000, 1240]],
-    ['an emptied number', { beginningOdometerUnits: 'MILE' }, ['B7', 240, null, 1240]],
+  const unnoted: [name: string, head: Partial<DriverLog>, renewed: unknown[]][] = [
+    ['nothing', {}, ['B7, C9', 240, 1000, 1240]],
+    ['an emptied number', { beginningOdometerUnits: 'MILE' }, ['B7, C9', 240, null, 1240]],
     [
       'what noon had',
       { trailerNumbers: '', driverDistance: 100, driverDistanceUnits: 'MILE' },
-      ['B7', 240, 1000, 1240],
+      ['B7, C9', 240, 1000, 1240],
     ],
     [
       'what the afternoon had, in another unit',
-      { endingOdometer: 1979.49, endingOdometerUnits: 'KM' },
-      ['B7', 240, 1000, 1240],
+      { trailerNumbers: 'B7', endingOdometer: 1979.49, endingOdometerUnits: 'KM' },
+      ['B7, C9', 240, 1000, 1240],
     ],
     [
       'what nobody recorded',
@@ -281,18 +281,30 @@ describe('the head of a day that goes on', () => {
       ['B9', 236, 1000, 1240],
     ],
   ];
-  test.each(fromElsewhere)('comes from elsewhere with %s', (_name, values, renewed) => {
-    change('20 07:00', 'Driving', 1000);
-    change('20 12:00', 'OffDuty', 1100);
-    change('20 13:00', 'Driving', 1100);
-    const arrival = change('20 16:00', 'OffDuty', 1230);
-    pickUp('B7', 'Trailer', '20 13:00');
-    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...values }));
-    // What is corrected later was recorded all the same.
-    correct(arrival, 1240);
-    restart();
-    expect(shownValues()).toEqual(renewed);
-  });
+  const origins: [name: string, take: (log: DriverLog) => void][] = [
+    ['another phone', receive],
+    [
+      'an older version of the app',
+      (log) => {
+        phone.receive(log);
+        restart();
+      },
+    ],
+  ];
+  for (const [origin, take] of origins) {
+    test.each(unnoted)(`comes from ${origin} with %s`, (_name, values, renewed) => {
+      change('20 07:00', 'Driving', 1000);
+      change('20 12:00', 'OffDuty', 1100);
+      change('20 13:00', 'Driving', 1100);
+      const arrival = change('20 16:00', 'OffDuty', 1230);
+      pickUp('B7', 'Trailer', '20 13:00');
+      take(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...values }));
+      // What is corrected later was recorded all the same.
+      correct(arrival, 1240);
+      pickUp('C9', 'Trailer', '20 17:00');
+      expect(shownValues()).toEqual(renewed);
+    });
+  }
 
   test('takes over what the driver has typed on another phone since', () => {
     enter({ driverDistance: 12 });

@@ -19,7 +19,7 @@ import type { DriverSettingManager, SettingKey } from './DriverSettingManager.ts
 import type { AppEvents } from './events.ts';
 import type { LogCache } from './LogCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
-import { changedEntries, type Entry, readingOf, TypedEntries, takeOver } from './typedEntries.ts';
+import { changedEntries, type Entry, readingOf, TypedEntries, takeOver } from './TypedEntries.ts';
 
 /** What it needs of the other services. */
 interface DriverLogSurroundings {
