@@ -39,22 +39,15 @@ export function findResets({ resetHours, splitPair }: RuleSet, day: JudgedDay): 
   return resets;
 }
 
-/**
- * The duty periods to judge, oldest first: all that reach into the day, and at least the latest two. When a
- * split pair opened the second latest, its first part belongs to the period before, which is judged as well.
- */
-export function judgedPeriods(day: JudgedDay, resets: readonly Reset[]): Period[] {
-  const periods: Period[] = [];
-  for (let index = resets.length; index >= 0; index--) {
-    const opening = resets[index - 1] ?? null;
-    const end = resets[index]?.end ?? day.end;
-    const age = resets.length - index;
-    if (age > 1 && end <= day.start && !(age === 2 && resets[index]?.parts)) break;
-    const start = opening?.periodStart ?? day.events.find(({ status }) => isOnDuty(status))?.time ?? end;
-    periods.unshift({ opening, start, end });
-  }
-  return periods;
-}
+/** The duty periods that reach into the day, oldest first. */
+export const judgedPeriods = (day: JudgedDay, resets: readonly Reset[]): Period[] =>
+  [null, ...resets]
+    .map((opening, index) => {
+      const end = resets[index]?.end ?? day.end;
+      const firstWork = () => day.events.find(({ status }) => isOnDuty(status))?.time ?? end;
+      return { opening, start: opening?.periodStart ?? firstWork(), end };
+    })
+    .filter(({ end }) => end > day.start);
 
 function breakNotices(
   { resetHours, notices }: RuleSet,
