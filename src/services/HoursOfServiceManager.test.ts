@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { changes, storedSettings } from '../hos/testing/logDays.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { FuelLogEvent, isWithin, type LogEvent } from '../records/index.ts';
-import { dayMs, endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
+import { dayMs, dayStartAfter, endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
 import { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 
 const zone = 'America/New_York';
 const day = startOfDayInZone(Date.UTC(2015, 5, 17, 12), zone);
 const log = changes('OF 8:00 DR 9:00 OF 7:00 OF 8:00 DR 9:00 OF 7:00', day - dayMs, 'America/Los_Angeles');
 
-function manager(stored: Record<string, string> = {}, records: LogEvent[] = []) {
+function manager(stored: Record<string, string> = {}, records: LogEvent[] = [], changesOfDuty = log) {
   return new HoursOfServiceManager({
     clock: new FakeClock(day + 5 * dayMs),
     settings: { ...storedSettings(stored), isMetricUnits: () => false },
@@ -17,7 +17,7 @@ function manager(stored: Record<string, string> = {}, records: LogEvent[] = []) 
     cache: {
       minDays: 15,
       nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
-      dutyStatusEventsBetween: (start, end) => log.filter(isWithin(start, end)).reverse(),
+      dutyStatusEventsBetween: (start, end) => changesOfDuty.filter(isWithin(start, end)).reverse(),
     },
   });
 }
@@ -51,6 +51,17 @@ test('a drive that is recorded for the next quarter of an hour breaks no rule be
   const violationsUntil = (minutes: number) =>
     result && hos.violationsInRange(result, day, day + 22 * hourMs + minutes * minuteMs).length;
   expect([violationsUntil(0), violationsUntil(1)]).toEqual([0, 1]);
+});
+
+test('a day is judged by the two weeks before it', () => {
+  const weeks = `${'OF 8:00 ON 9:30 OF 6:30 '.repeat(13)}OF 8:00 DR 1:00 OF 15:00`;
+  const worked = changes(weeks, dayStartAfter(day, -13, zone), zone);
+  const found = manager({ 'government.regulations': 'Canada 2007' }, [], worked).violationsOfDay(
+    day,
+    day + dayMs,
+  );
+  // 70 hours without a day off, and 120 in fourteen days
+  expect(found.map(({ short_message }) => short_message)).toEqual(['24', '120']);
 });
 
 test('a limit that is switched off brings no reminder, and no more hours either', () => {
