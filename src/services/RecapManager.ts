@@ -1,5 +1,6 @@
 import { inTimeOrder } from '../hos/duty.ts';
 import { messagesEndingAfter } from '../hos/messages.ts';
+import { ruleSettingKeys } from '../hos/ruleSets.ts';
 import type { Clock } from '../platform/clock.ts';
 import type { LocalNotification } from '../platform/LocalNotification.ts';
 import {
@@ -40,12 +41,8 @@ const logEventTypes: readonly string[] = [LogEvent.type, DutyStatusLogEvent.type
 const judgingSettings: ReadonlySet<string | null> = new Set<SettingKey>([
   'terminal.timezone',
   'government.regulations',
-  'CanadaHoursOfService',
-  'AlaskaHoursOfService',
-  'AlaskaRestartOption',
-  'RestartOption',
-  'HoursOfService',
   'ZeroRecapOption',
+  ...ruleSettingKeys,
 ]);
 
 const nextBreak = 'Your next required break is at ';

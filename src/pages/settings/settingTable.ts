@@ -1,4 +1,4 @@
-import { ruleSettings } from '../../hos/ruleSets.ts';
+import { offeredRegulations, ruleSettings } from '../../hos/ruleSets.ts';
 import { defaults, type SettingKey } from '../../services/DriverSettingManager.ts';
 import { terminalZones } from '../../time/terminalZones.ts';
 import { deviceZone } from '../../time/zones.ts';
@@ -29,7 +29,7 @@ const paid =
 const required = {
   regulations: {
     key: 'government.regulations',
-    options: ['USA 2014', 'Alaska 2012', 'Canada 2007'],
+    options: offeredRegulations,
     byDefault: defaults['government.regulations'],
   },
   hoursOfServiceOption: ({ regulations }) => ruleSettings(regulations ?? null).limits,
