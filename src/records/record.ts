@@ -157,6 +157,8 @@ type Values<D extends Definitions> = { -readonly [K in keyof D]: D[K]['initial']
 export class RecordBase {
   /** The name by which store and server know the type. */
   static readonly type: string = '';
+  /** The record that it derives from. */
+  static readonly base: RecordClass | null = null;
   /** Own fields in the order in which they travel, then those of the base record. */
   static readonly fields: readonly Field[] = [];
   static readonly ownFields: readonly Field[] = [];
@@ -240,6 +242,7 @@ export function record(type: string, definitions: Definitions, base: RecordClass
   const held = fields.filter((field) => !field.computed);
   const recordClass = class extends base {
     static override readonly type = type;
+    static override readonly base = base === RecordBase ? null : base;
     static override readonly ownFields = ownFields;
     static override readonly fields = fields;
     static override readonly identifier =

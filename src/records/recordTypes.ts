@@ -11,24 +11,15 @@ export const storedTypes = recordTypes.filter((type) => type.identifier !== null
 /** The types that may stand in a message. */
 export const sentTypes = recordTypes.filter((type) => type.fields.some((field) => field.wireName !== null));
 
-const isKindOf = (type: RecordClass, base: RecordClass) => type === base || type.prototype instanceof base;
-
 const kinds = new Map(
-  recordTypes.map((base) => [
-    base,
-    [base, ...storedTypes.filter((type) => type !== base && isKindOf(type, base))],
-  ]),
+  recordTypes.map((base) => [base, [base, ...storedTypes.filter((type) => type.prototype instanceof base)]]),
 );
 /** The stored types whose records count as records of this one, itself first. */
 export const storedKindsOf = (base: RecordClass): readonly RecordClass[] => kinds.get(base) ?? [base];
 
 /** The types that share their ids with this one: all kinds of `LogEvent`, all of `Notification`. */
-export function typesSharingIds(type: RecordClass) {
-  const root = storedTypes.find(
-    (base) => isKindOf(type, base) && base.ownFields.length === base.fields.length,
-  );
-  return storedKindsOf(root ?? type);
-}
+export const typesSharingIds = (type: RecordClass): readonly RecordClass[] =>
+  type.base ? typesSharingIds(type.base) : storedKindsOf(type);
 
 /** Every enumeration that a record carries. */
 export const enumerations: ReadonlyMap<string, Enumeration> = new Map(

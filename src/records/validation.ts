@@ -28,10 +28,8 @@ export function validateProperty(record: RecordBase, property: string): Constrai
 const isConstrained = (type: RecordClass) => type.ownFields.some((field) => field.constraints.length > 0);
 
 /** A kind without constraints of its own is judged as its base; without any it isn't judged at all. */
-function validatedAs(type: RecordClass): RecordClass | null {
-  if (type === RecordBase) return null;
-  return isConstrained(type) ? type : validatedAs(Object.getPrototypeOf(type));
-}
+const validatedAs = (type: RecordClass | null): RecordClass | null =>
+  type === null || isConstrained(type) ? type : validatedAs(type.base);
 
 function hasAccessor(type: RecordClass, name: string): boolean {
   for (let prototype = type.prototype; prototype !== RecordBase.prototype; ) {
