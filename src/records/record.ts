@@ -35,7 +35,9 @@ export type Kind =
   | 'record'
   | 'list'
   | 'set'
-  | 'bytes';
+  | 'bytes'
+  | 'map' // texts to anything
+  | 'any'; // a value whose own type says what it is
 
 /** What may be irregular about a field. */
 interface Traits {
@@ -43,6 +45,10 @@ interface Traits {
   readonly storedAs: string;
   /** Another key in messages to and from the server. */
   readonly sentAs: string;
+  /** A second key under which the value may arrive. */
+  readonly alsoReceivedAs: string;
+  /** Without a value the message can't be read. */
+  readonly required: true;
   readonly notStored: true;
   readonly notSent: true;
   /** A credential: encrypted at rest, never logged or shown. */
@@ -67,6 +73,8 @@ type Trait = { [K in keyof Traits]: Pick<Traits, K> }[keyof Traits] | Constraint
 
 export const storedAs = (name: string) => ({ storedAs: name });
 export const sentAs = (name: string) => ({ sentAs: name });
+export const alsoReceivedAs = (name: string) => ({ alsoReceivedAs: name });
+export const required = { required: true } as const;
 export const notStored = { notStored: true } as const;
 export const notSent = { notSent: true } as const;
 export const secret = { secret: true } as const;
@@ -87,8 +95,9 @@ export interface FieldDefinition<Value = unknown> extends Partial<Omit<Traits, '
   /** The constants of an enumeration field. */
   readonly enumeration?: Enumeration;
   /** What a record, list or set field holds; a function, because records may refer to each other. */
-  readonly of?: () => RecordClass | Enumeration | 'text' | 'double';
+  readonly of?: () => ElementType;
 }
+export type ElementType = RecordClass | Enumeration | 'text' | 'double' | 'any';
 
 /** One field of one record type, with everything that is derived from its definition. */
 export interface Field extends FieldDefinition {
@@ -149,6 +158,14 @@ export const constants = <Name extends string, const T extends readonly Trait[]>
   of: Enumeration<Name>,
   ...traits: T
 ) => define<Set<Name>, T>('set', traits, { of: () => of });
+
+// The type of their values has to be named, so the traits can't be told from the arguments.
+export const any = <Value>(...traits: Trait[]): FieldDefinition<Value | null> =>
+  define<Value, Trait[]>('any', traits);
+export const map = <Value>(...traits: Trait[]): FieldDefinition<Map<string, Value> | null> =>
+  define<Map<string, Value>, Trait[]>('map', traits);
+export const setOfAny = <Value>(...traits: Trait[]): FieldDefinition<Set<Value> | null> =>
+  define<Set<Value>, Trait[]>('set', traits, { of: () => 'any' });
 
 type Definitions = Record<string, FieldDefinition>;
 type Values<D extends Definitions> = { -readonly [K in keyof D]: D[K]['initial'] };

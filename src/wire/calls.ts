@@ -24,6 +24,7 @@ import {
   text,
   texts,
 } from '../records/index.ts';
+import { fits } from './fits.ts';
 import { SyncableDataSet, SyncRequestOperation, SyncResponse, UserImpl } from './payloads.ts';
 import { type Message, message } from './protocol.ts';
 import { Typed } from './Typed.ts';
@@ -190,34 +191,6 @@ export function calledBy(message: Message): CallName | null {
   // A list of lists, each named twice in the next, is a short message but a text without end.
   if (typeof subject !== 'string' || typeof signature !== 'string') return null;
   return bySignature.get(`${subject} ${signature}`) ?? null;
-}
-
-/** Whether a value from outside is what its definition says. */
-export function fits({ kind, enumeration, of }: FieldDefinition, value: unknown): boolean {
-  if (value === null) return true;
-  switch (kind) {
-    case 'text':
-      return typeof value === 'string';
-    case 'boolean':
-      return typeof value === 'boolean';
-    case 'enumeration':
-      return enumeration?.names.includes(value as string) ?? false;
-    case 'record':
-      return value instanceof (of as () => RecordClass)();
-    case 'list': {
-      const element = of?.();
-      return (
-        Array.isArray(value) &&
-        value.every(
-          (item) =>
-            item === null ||
-            (typeof element === 'function' ? item instanceof element : typeof item === 'string'),
-        )
-      );
-    }
-    default:
-      return typeof value === 'number';
-  }
 }
 
 /** The arguments that a call message brings, or null where they are not those of the call. */

@@ -1,13 +1,14 @@
 import { fromBase64 } from '../records/base64.ts';
 import type { Enumeration } from '../records/enumeration.ts';
 import {
-  type FieldDefinition,
+  type ElementType,
   type Long,
   parseLong,
   type RecordClass,
   toInt32,
   toInt64,
 } from '../records/record.ts';
+import { fits } from './fits.ts';
 import type { Message } from './protocol.ts';
 import { type ErrorType, errorTypes, ServerError, StackTraceElement } from './ServerError.ts';
 import {
@@ -94,24 +95,6 @@ function constant(enumeration: Enumeration, json: Json): string | null {
   return null;
 }
 
-type ElementType = ReturnType<NonNullable<FieldDefinition['of']>> | null;
-
-function isOf(type: NonNullable<ElementType>, element: unknown): boolean {
-  if (typeof type === 'function') return element instanceof type;
-  if (typeof type === 'object') return type.names.includes(element as string);
-  return typeof element === (type === 'text' ? 'string' : 'number');
-}
-
-/** An element may name a type of its own, and a reference may lead to a collection of anything. */
-function onlyOf<T extends Iterable<unknown>>(type: ElementType, collection: T): T {
-  if (type === null) return collection;
-  for (const element of collection) {
-    if (element !== null && !isOf(type, element))
-      throw new Error('A collection holds something else than it may.');
-  }
-  return collection;
-}
-
 /** Reads one message. Objects are known by their ids, so that a reference gives the object itself. */
 class Decoder {
   readonly #objects = new Map<string, object>();
@@ -138,11 +121,13 @@ class Decoder {
     if (known) return known;
     const record = this.#register(json, new recordClass()) as unknown as Record<string, unknown>;
     for (const field of fields) {
-      const value = json[field.wireName] ?? (field.otherKey === null ? null : json[field.otherKey]);
+      const value =
+        json[field.wireName] ?? (field.alsoReceivedAs === null ? null : json[field.alsoReceivedAs]);
       if (value !== null && value !== undefined) {
         const read = this.#member(field, value);
-        if (read === undefined)
-          throw new Error(`"${field.wireName}" of ${name} has a value of another kind.`);
+        // An element may name a type of its own, and a reference may lead to a collection of anything.
+        if (!fits(field, read))
+          throw new Error(`"${field.wireName}" of ${name} holds something else than it may.`);
         record[field.name] = read;
       } else if (field.whenMissing === 'fail') {
         throw new Error(`"${field.wireName}" of ${name} is missing.`);
@@ -179,7 +164,7 @@ class Decoder {
     json: Json,
     expected: abstract new (...args: never[]) => T,
     build: (elements: unknown[]) => T,
-    of: ElementType = null,
+    of: ElementType = 'any',
   ): T {
     if (!isObject(json)) throw new Error('A collection has another form than an object.');
     const known = this.#known(json, expected);
@@ -189,18 +174,12 @@ class Decoder {
     return this.#register(json, build(elements.map((element) => this.#element(element, of))));
   }
 
-  list(json: Json, of: ElementType = null): unknown[] {
-    return onlyOf(
-      of,
-      this.#collection(json, Array, (elements) => elements, of),
-    );
+  list(json: Json, of?: ElementType): unknown[] {
+    return this.#collection(json, Array, (elements) => elements, of);
   }
 
-  set(json: Json, of: ElementType = null): Set<unknown> {
-    return onlyOf(
-      of,
-      this.#collection(json, Set, (elements) => new Set(elements), of),
-    );
+  set(json: Json, of?: ElementType): Set<unknown> {
+    return this.#collection(json, Set, (elements) => new Set(elements), of);
   }
 
   bytes(json: Json): Uint8Array {
@@ -210,12 +189,10 @@ class Decoder {
 
   #element(json: Json, of: ElementType): unknown {
     if (json === null) return null;
-    if (of === null || (isObject(json) && json['^EncodedType'] !== undefined)) return this.inferred(json);
+    if (of === 'any' || (isObject(json) && json['^EncodedType'] !== undefined)) return this.inferred(json);
     if (typeof of === 'object') return constant(of, json);
     if (typeof of === 'function') return this.record(wireTypeOf(of), json);
-    const value = scalars[of](json);
-    if (value === undefined) throw new Error(`A collection of ${of} holds a value of another kind.`);
-    return value;
+    return scalars[of](json);
   }
 
   map(json: Json): Map<unknown, unknown> {

@@ -1,33 +1,16 @@
 import { enumeration } from '../records/enumeration.ts';
 import {
+  alsoReceivedAs,
+  any,
   constant,
-  type FieldDefinition,
-  type Kind,
   long,
+  map,
   RecordBase,
   record,
+  required,
+  setOfAny,
   text,
 } from '../records/record.ts';
-
-/** What a member of a payload may be that no stored record has. */
-export type PayloadKind = 'any' | 'map';
-
-export interface PayloadTraits {
-  /** Without a value the message can't be read. */
-  readonly required?: true;
-  /** A second key under which the value may arrive. */
-  readonly otherKey?: string;
-}
-
-// No record has such fields, so the records' own kinds do without these two.
-const payload = <Value>(kind: PayloadKind | 'set'): FieldDefinition<Value | null> => ({
-  kind: kind as Kind,
-  initial: null,
-  constraints: [],
-});
-const any = <Value>() => payload<Value>('any');
-const map = <Value>() => payload<Map<string, Value>>('map');
-const anySet = <Value>() => payload<Set<Value>>('set');
 
 /** What the server answers to one operation of a synchronisation, or adds on its own. */
 export class SyncResponse extends RecordBase {}
@@ -68,30 +51,30 @@ export const SyncOperationType = enumeration(
 
 /** What became of one record since it was last agreed with the server. */
 export class SyncRequestOperation extends record('com.corvalt.bus.sync.SyncRequestOperation', {
-  type: { ...constant(SyncOperationType), required: true },
+  type: constant(SyncOperationType, required),
   newState: any<RecordBase>(),
   expectedState: any<RecordBase>(),
 }) {}
 
 /** The records that one synchronisation is about: the result of a named query. */
 export class SyncableDataSet extends record('com.corvalt.bus.sync.SyncableDataSet', {
-  queryName: { ...text(), required: true },
+  queryName: text(required),
   params: map<unknown>(),
   resultTypeFqcn: text(),
 }) {}
 
 export class RoleImpl extends record('com.corvalt.bus.security.RoleImpl', { name: text() }) {}
 export class GroupImpl extends record('com.corvalt.bus.security.GroupImpl', {
-  name: { ...text(), otherKey: 'group' },
+  name: text(alsoReceivedAs('group')),
 }) {}
 
 /** Who the server takes the app's user for. */
 export class UserImpl extends record('com.corvalt.bus.security.identity.UserImpl', {
   name: text(),
   // A server may have roles of its own, plain names or constants.
-  roles: { ...anySet<RoleImpl | string>(), required: true },
-  groups: { ...anySet<GroupImpl | string>(), required: true },
-  properties: { ...map<string>(), required: true },
+  roles: setOfAny<RoleImpl | string>(required),
+  groups: setOfAny<GroupImpl | string>(required),
+  properties: map<string>(required),
 }) {
   static anonymous(): UserImpl {
     return new UserImpl({

@@ -1,13 +1,12 @@
 import type { Enumeration } from '../records/enumeration.ts';
-import { enumerations, type Field, type Kind, type RecordClass, sentTypes } from '../records/index.ts';
-import { type PayloadKind, type PayloadTraits, payloadTypes, SyncOperationType } from './payloads.ts';
+import { enumerations, type Field, type RecordClass, sentTypes } from '../records/index.ts';
+import { payloadTypes, SyncOperationType } from './payloads.ts';
 import { StackTraceElement } from './ServerError.ts';
 
 /** A field as it travels. */
-export interface WireField extends Pick<Field, 'name' | 'enumeration' | 'of'> {
-  readonly kind: Kind | PayloadKind;
+export interface WireField extends Pick<Field, 'name' | 'kind' | 'enumeration' | 'of'> {
   readonly wireName: string;
-  readonly otherKey: string | null;
+  readonly alsoReceivedAs: string | null;
   readonly whenMissing: 'keepDefault' | 'clear' | 'fail';
   /** What stands before its value in a message, and the whole member where there is none. */
   readonly key: string;
@@ -21,12 +20,14 @@ export interface WireType {
 }
 
 // Every field gets the same members in the same order: engines read objects of one shape several times faster.
-function toWireField(field: Field & PayloadTraits): WireField[] {
-  const { name, kind, enumeration, of, wireName, otherKey = null, required, clearedWhenMissing } = field;
+function toWireField(field: Field): WireField[] {
+  const { name, kind, enumeration, of, wireName, alsoReceivedAs = null } = field;
   if (wireName === null) return [];
-  const whenMissing = required ? 'fail' : clearedWhenMissing ? 'clear' : 'keepDefault';
+  const whenMissing = field.required ? 'fail' : field.clearedWhenMissing ? 'clear' : 'keepDefault';
   const key = `,"${wireName}":`;
-  return [{ name, kind, enumeration, of, wireName, otherKey, whenMissing, key, emptyMember: `${key}null` }];
+  return [
+    { name, kind, enumeration, of, wireName, alsoReceivedAs, whenMissing, key, emptyMember: `${key}null` },
+  ];
 }
 
 /** Every record and payload that travels, by its name. */

@@ -69,7 +69,7 @@ function sample(field: WireField, depth: number): unknown {
     depth > 2 ? null : filled(wireTypes.get((of as { type: string }).type) as WireType, depth + 1);
   const elements = (): unknown[] => {
     if (typeof of === 'object') return [...of.names];
-    if (of === undefined) return ['one', new RoleImpl({ name: 'two' })];
+    if (of === 'any') return ['one', new RoleImpl({ name: 'two' })];
     if (of === 'text') return ['one', null];
     if (of === 'double') return [1.5, null];
     return [record()];
