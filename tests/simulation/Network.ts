@@ -1,10 +1,14 @@
 import type { Clock } from '../../src/platform/clock.ts';
 import type { Http } from '../../src/platform/http.ts';
 import type { Random } from '../../src/platform/testing/Random.ts';
+import { slowLine } from '../../src/platform/testing/slowLine.ts';
 
-type Quality = 'good' | 'bad' | 'none';
+type Quality = 'good' | 'bad' | 'slow' | 'none';
 
-/** What lies between a phone and the server: requests and answers get lost, come late, twice and out of order. */
+/**
+ * What lies between a phone and the server: requests and answers get lost, come late, twice and out of order. Over a
+ * slow line they take minutes.
+ */
 export class Network {
   #quality: Quality = 'good';
   #report: ((online: boolean) => void) | null = null;
@@ -19,9 +23,11 @@ export class Network {
     return this.#quality;
   }
   set quality(quality: Quality) {
-    const hadNetwork = this.#quality !== 'none';
+    const before = this.#quality;
     this.#quality = quality;
-    if (hadNetwork !== (quality !== 'none')) this.#report?.(!hadNetwork);
+    // A slow line is another network. A good one may turn bad without a word.
+    const isOther = before !== quality && [before, quality].some((one) => one === 'none' || one === 'slow');
+    if (isOther) this.#report?.(quality !== 'none');
   }
 
   readonly watch = (report: (online: boolean) => void): (() => void) => {
@@ -32,8 +38,13 @@ export class Network {
     };
   };
 
-  readonly http: Http = (address, { method, headers, body, signal } = {}) =>
-    new Promise((resolve, reject) => {
+  /** `clock`: that of the app which asks. What arrives slowly arrives no more when it has ended. */
+  http(address: string, request: RequestInit = {}, clock = this.time): Promise<Response> {
+    const { method, headers, body, signal } = request;
+    const server = () => this.server(address, { method, headers, body });
+    if (this.#quality === 'slow')
+      return slowLine(server, clock, this.random.duration(5, 200))(address, { signal });
+    return new Promise((resolve, reject) => {
       const giveUp = () => reject(signal?.reason);
       signal?.addEventListener('abort', giveUp);
       const answer = (response: Response | null) => {
@@ -41,8 +52,9 @@ export class Network {
         if (response) resolve(response);
         else reject(new TypeError('Failed to fetch'));
       };
-      this.#send(() => this.server(address, { method, headers, body }), answer);
+      this.#send(server, answer);
     });
+  }
 
   #send(deliver: () => Promise<Response>, answer: (response: Response | null) => void): void {
     this.time.after(this.#delay(), async () => {

@@ -61,7 +61,7 @@ class Life implements Surroundings {
             (value: T) => {
               if (!this.isOver) settle(value);
             };
-          this.network.http(address, request).then(unlessOver(resolve), unlessOver(reject));
+          this.network.http(address, request, this.clock).then(unlessOver(resolve), unlessOver(reject));
         });
 
   readonly storage: KeyValueStorage = ((life) => ({

@@ -262,7 +262,7 @@ class Simulation {
   }
 
   changeNetwork({ name, network }: Phone): void {
-    network.quality = this.#random.of(['good', 'good', 'bad', 'none']);
+    network.quality = this.#random.of(['good', 'good', 'bad', 'slow', 'none']);
     this.#tell(`${name}: network ${network.quality}`);
   }
 
