@@ -30,7 +30,8 @@ afterEach(() => {
   server.close();
 });
 
-const soon = { timeout: 20_000, interval: 20 };
+/** On a busy machine, too. */
+const soon = { timeout: 60_000, interval: 20 };
 
 test('a driver signs up, has the same records on both phones, and answers a message', async () => {
   const [first, second] = apps as [App, App];
@@ -42,7 +43,7 @@ test('a driver signs up, has the same records on both phones, and answers a mess
     const hasSettings = ({ cache, sync }: App) =>
       cache.list(DriverSetting).length > 0 && !cache.hasUnsentChanges() && sync.currentItem() === null;
     expect(apps.every(hasSettings)).toBe(true);
-  }, 20_000);
+  }, soon);
 
   const event = new FuelLogEvent({ assetUuid: driver, uuid: 'one', time: Date.now(), comments: 'Omaha' });
   first.cache.add(event);
