@@ -44,6 +44,8 @@ beforeEach(() => {
   server.operator.change((services) => {
     for (const email of [ann, ben]) registerDriver(services, registrationOf(email));
     services.records.put(new Driver({ assetId: ann, accountId: 'carrier', uuid: `${ann}@carrier` }));
+    const removed = { accountId: 'former', uuid: `${ann}@former`, deleted: true };
+    services.records.put(new Driver({ assetId: ann, ...removed }));
   });
 });
 
@@ -326,6 +328,11 @@ describe('a request that would make a phone delete its records is an error inste
     [
       "the account of a carrier as one's own",
       dataSetOf(DriverSetting, { driverAccountId: 'carrier' }),
+      UnauthorizedException,
+    ],
+    [
+      'the assets of a carrier that has removed the driver',
+      dataSetOf(Carrier, { accountId: 'former' }),
       UnauthorizedException,
     ],
     ['a missing parameter', dataSetOf(LogEvent, { startDate: null }), IllegalArgumentException],
