@@ -24,6 +24,11 @@ import type { Account } from './signUp.ts';
 const start = Date.parse('2026-10-13T05:55:00-05:00');
 const joliet = { latitude: 41.53, longitude: -88.09 };
 
+function setLocked(isLocked: boolean): void {
+  Object.defineProperty(document, 'hidden', { configurable: true, value: isLocked });
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
 /** A server with its carriers and drivers, phones around it, and one time that all of them go by. */
 class Day {
   /** A driver whom a carrier keeps. */
@@ -94,9 +99,15 @@ class Day {
     await page.context().setOffline(true);
   }
 
+  /** The phones are locked meanwhile. */
   async pass(hours: number): Promise<void> {
     this.#ahead += hours * hourMs;
-    await Promise.all([...this.#phones.keys()].map((page) => page.clock.fastForward(hours * hourMs)));
+    const lieInTheCab = async (page: Page) => {
+      await page.evaluate(setLocked, true);
+      await page.clock.fastForward(hours * hourMs);
+      await page.evaluate(setLocked, false);
+    };
+    await Promise.all([...this.#phones.keys()].map(lieInTheCab));
   }
 
   async end(): Promise<void> {
