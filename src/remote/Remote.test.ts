@@ -106,6 +106,7 @@ class FakeServer {
     if (session.queue.length === 0) {
       await new Promise<void>((resolve, reject) => {
         session.poll = resolve;
+        clock.after(25_000, resolve);
         signal?.addEventListener('abort', () => reject(signal.reason));
       });
       session.poll = null;
@@ -388,6 +389,17 @@ describe('the bus', () => {
     expect(told.transportError).toEqual([]);
     await pass(2);
     expect(told.transportError).toHaveLength(1);
+    slow.stop();
+  });
+
+  test('sends a picture in one go, however long that takes', async () => {
+    server.http = slowLine(server.http, clock, 1500);
+    const slow = newRemote();
+    slow.start();
+    const sent = slow.ask('addOrUpdate', '1-driver', 'x'.repeat(1_500_000));
+    await pass(1100);
+    await expect(sent).resolves.toBeNull();
+    expect(told.transportError).toEqual([]);
     slow.stop();
   });
 

@@ -30,11 +30,11 @@ export interface TransportSurroundings {
   readonly onError: (error: TransportError) => void;
 }
 
-/** Longer than the server holds an empty request. */
-const pollPatience = 40_000;
+/** Longer than the server holds an empty request. Behind a picture that fills the line, one takes its time to get there. */
+const pollPatience = (isSending: boolean) => (isSending ? 120_000 : 40_000);
 const batchSize = 1_000_000;
-/** Enough for a slow connection: 4 kB a second. */
-const postPatience = (text: string) => 60_000 + text.length / 4;
+/** Enough for the slowest connection: 1 kB a second. Whether there still is one shows the request for news. */
+const postPatience = (text: string) => 60_000 + text.length;
 const longestPause = 30_000;
 
 class RequestFailed extends Error {
@@ -214,7 +214,7 @@ export class Transport {
   }
 
   async #open(connection: Connection): Promise<Session> {
-    const { status, headers } = await this.#request(connection, '', pollPatience);
+    const { status, headers } = await this.#request(connection, '', pollPatience(false));
     const id = headers.get(busHeaders.session);
     if (status !== 200 || id === null) throw new RequestFailed(status);
     const session = { id, isKnown: false, lastReceived: '0', batchNumber: 0 };
@@ -227,7 +227,8 @@ export class Transport {
 
   async #receive(connection: Connection, session: Session): Promise<void> {
     const path = `?after=${session.lastReceived}`;
-    const { status, headers, text } = await this.#request(connection, path, pollPatience, {}, () => {
+    const patience = pollPatience(connection.isSending);
+    const { status, headers, text } = await this.#request(connection, path, patience, {}, () => {
       connection.isReceiving = true;
     });
     connection.isReceiving = false;
