@@ -5,6 +5,7 @@ import type {
   Driver,
   DriverCargoManifest,
   DriverContact,
+  DriverRegistration,
   DriverTerminal,
   DriverTrip,
   DriverVehicle,
@@ -30,6 +31,7 @@ interface Selection {
   Driver: Driver;
   DriverCargoManifest: DriverCargoManifest;
   DriverTerminal: DriverTerminal;
+  DriverRegistration: DriverRegistration;
   DriverTrip: DriverTrip;
   DriverVehicle: DriverVehicle;
   Terminal: Terminal;

@@ -24,6 +24,12 @@ test('a driver signs up, is led through the set-up, and signs in on another phon
 
   const account = { email: `${randomUUID()}@example.com`, password: 'long enough' };
   await fillInSignUp(page, account);
+  await page.getByRole('button', { name: 'Terms' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByLabel('Email')).toHaveValue(account.email);
+  await expect(page.getByRole('checkbox', { name: 'Agree to terms?' })).toBeChecked();
+  await expect(page.getByLabel('Password')).toHaveValue('');
+  await page.getByLabel('Password').fill(account.password);
   await expect(page.getByLabel('First Name')).toHaveValue('Maria');
   await page.getByRole('button', { name: 'Sign up' }).click();
   await expect(page).toHaveURL(/#CarrierSetupPage$/);
@@ -61,6 +67,10 @@ test('without a connection nothing is sent', async ({ context, page }) => {
   const account = { email: 'maria@example.com', password: 'secret' };
   await signIn(page, account);
   await expect(page.getByText('No connection to server.')).toBeVisible();
+  await page.getByLabel('Email').fill('');
+  await page.getByRole('button', { name: 'Forgot Password?' }).click();
+  await expect(page.getByText('No connection to server.')).toBeHidden();
+  await page.getByLabel('Email').fill(account.email);
   await page.getByRole('button', { name: 'Forgot Password?' }).click();
   await expect(page.getByText('No connection, Try again')).toBeVisible();
   await fillInSignUp(page, account);

@@ -2,6 +2,7 @@ import './skeleton.ts';
 import { SigninPage } from '../../src/pages/signin/SigninPage.ts';
 import { settings } from '../../src/platform/settings.ts';
 import { AppEvents } from '../../src/services/events.ts';
+import { Selected } from '../../src/services/selections.ts';
 import type { AppServices } from '../../src/ui/AppServices.ts';
 import { errorTypes, ServerError, UserImpl } from '../../src/wire/index.ts';
 
@@ -18,6 +19,7 @@ export async function signInAgainst(answers: Answer[]) {
   const nothing = () => {};
   const app = {
     events: new AppEvents(),
+    selected: new Selected(),
     account: { getLocalUser: () => null, setLocalUser: nothing, beginFirstSync: nothing },
     history: { goTo: nothing },
     messages: { isOnline: () => true },

@@ -43,10 +43,12 @@ export class SigninPage extends Page {
     signup: tag('ion-button', () => this.#onSignup()),
     signin: tag('ion-button', () => this.#changeMode(false)),
     forgotPassword: tag('ion-button', () => this.#onForgotPassword()),
-    showTerms: onTap(() => this.app.history.goTo('LicensePage')),
-    showPrivacy: onTap(() => this.app.history.goTo('PrivacyPage')),
+    showTerms: onTap(() => this.#read('LicensePage')),
+    showPrivacy: onTap(() => this.#read('PrivacyPage')),
   });
-  readonly #registration = bind(new DriverRegistration());
+  /** The sign-up that the driver has left to read what he agrees to. */
+  readonly #begun = this.app.selected.get('DriverRegistration');
+  readonly #registration = bind(this.#begun ?? new DriverRegistration());
   readonly #focus = new FocusManager(this.element);
   #isSigningUp = false;
   /** The call whose answer the driver waits for. */
@@ -65,7 +67,15 @@ export class SigninPage extends Page {
       if (!this.#isSigningUp && !view.loginButton.disabled) this.#onLogin();
     });
     this.hear('BusError', () => this.#onBusError());
-    this.#setMode(false);
+    this.#setMode(this.#begun !== null);
+    app.selected.put('DriverRegistration', null);
+  }
+
+  #read(page: 'LicensePage' | 'PrivacyPage'): void {
+    const { history, selected } = this.app;
+    const entries = Object.assign(this.#registration.record.copy(), { password: null });
+    if (this.#isSigningUp) selected.put('DriverRegistration', entries);
+    history.goTo(page);
   }
 
   /** Whoever is signed in has no business here. */
@@ -81,6 +91,7 @@ export class SigninPage extends Page {
   /** Other rows appear above the button, so the driver is shown where the form begins. */
   #changeMode(isSigningUp: boolean): void {
     this.#setMode(isSigningUp);
+    if (isSigningUp) this.#registration.set('subscription', true);
     this.view.loginMessage.hide();
     scrollTop();
   }
@@ -94,7 +105,6 @@ export class SigninPage extends Page {
     show(view.signin, isSigningUp);
     show(view.signup, true);
     view.signup.fill = isSigningUp ? 'solid' : 'outline';
-    if (isSigningUp) this.#registration.set('subscription', true);
     const { email, firstName, lastName, password, phone } = view;
     this.#focus.fields = isSigningUp ? [firstName, lastName, phone, email, password] : [email, password];
     view.validationPanel.clear();
@@ -227,8 +237,9 @@ export class SigninPage extends Page {
   }
 
   async #onForgotPassword(): Promise<void> {
-    const { email, validationPanel } = this.view;
+    const { email, loginMessage, validationPanel } = this.view;
     validationPanel.clear();
+    loginMessage.hide();
     if (email.value === null) {
       validationPanel.addMessage('Enter your email address!');
       return;
