@@ -43,6 +43,7 @@ export interface AppEventDetails {
   LocationChanged: null;
   LogPopoverVisibility: { visible: boolean };
   NavigationEnabled: { enabled: boolean };
+  MessagesRead: null;
   NewMessagePosts: { posts: readonly MessagePost[] };
   NextButtonClicked: null;
   PendingMessagePost: { post: MessagePost };

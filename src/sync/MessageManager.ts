@@ -220,6 +220,14 @@ export class MessageManager implements RepeatingTask {
     events.fire('NewMessagePosts', { posts });
   }
 
+  /** The driver has opened that person's messages. */
+  forgetUnread(uuid: string | null): void {
+    const { events, keys } = this.#with;
+    keys.putInteger('new.message.posts.count', 0);
+    keys.putInteger(`new.message.posts.count.${uuid}`, 0);
+    events.fire('MessagesRead');
+  }
+
   /** Keeps a post as the server has it; one that waits here under the same id makes room. */
   #store(post: MessagePost): void {
     const { daos, stores } = this.#with;

@@ -19,7 +19,7 @@ async function search(page: Page, email: string): Promise<void> {
 
 async function send(page: Page, text: string): Promise<void> {
   await page.getByLabel('Message').fill(text);
-  await page.getByLabel('Message').press('Enter');
+  await page.getByRole('button', { name: 'Send' }).dblclick();
 }
 const posts = (page: Page) => field(page, 'messages').locator('p');
 const lastAge = (page: Page) => field(page, 'messages').locator('span').last();
@@ -53,7 +53,10 @@ test('two drivers and a manager write to each other, also without a connection',
   await expect(lastAge(annsPhone)).toHaveText('now');
   const unread = list(bensPhone, 'contacts').locator('ion-badge');
   await expect(unread).toHaveText('1');
+  const inMenu = bensPhone.locator('[data-field="messagesLink"] ion-badge');
+  await expect(inMenu).toHaveText('1');
   await bensPhone.getByText('Ann Miller').tap();
+  await expect(inMenu).toHaveText('0');
   await expect(posts(bensPhone)).toHaveText(['<img src=x onerror=alert(1)> Coffee?']);
 
   // One that is written without a connection

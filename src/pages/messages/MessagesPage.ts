@@ -1,4 +1,4 @@
-import { Driver, Manager, MessagePost } from '../../records/index.ts';
+import { Driver, isBlank, Manager, MessagePost } from '../../records/index.ts';
 import type { SelectedContact } from '../../services/selections.ts';
 import { relativeText } from '../../time/durations.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
@@ -49,7 +49,7 @@ export class MessagesPage extends Page {
 
     const { message } = this.#reply;
     message.addEventListener('keydown', ({ key, isComposing }) => {
-      if (key === 'Enter' && !isComposing && `${message.value ?? ''}`.trim() !== '') this.#send();
+      if (key === 'Enter' && !isComposing) this.#send();
     });
   }
 
@@ -81,6 +81,7 @@ export class MessagesPage extends Page {
   /** What is on the screen has been read. */
   async #load(): Promise<void> {
     this.#showPosts();
+    this.app.messages.forgetUnread(this.#contactUuid);
     const unread = this.#posts.filter(
       ({ assetUuid, timeViewed }) => assetUuid === this.#contactUuid && timeViewed === null,
     );
@@ -125,6 +126,8 @@ export class MessagesPage extends Page {
   #send(): void {
     const { clock, messages } = this.app;
     const { message } = this.#reply;
+    // The second of two taps finds the box empty.
+    if (isBlank(`${message.value ?? ''}`)) return;
     const sender = this.#sender();
     if (!sender) {
       const text = 'We were unable to send your message at this time, please try again later.';

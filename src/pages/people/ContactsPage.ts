@@ -117,9 +117,8 @@ export class ContactsPage extends LivePage {
   }
 
   #writeTo(contact: Manager | DriverContact): void {
-    const { history, keys, selectedContact } = this.app;
+    const { history, selectedContact } = this.app;
     selectedContact.contact = contact;
-    keys.putInteger(unreadOf(selectedContact.uuid), 0);
     history.goTo('MessagesPage');
   }
 

@@ -45,8 +45,8 @@ export class NavigationPanel {
   readonly #actions: Readonly<Record<string, () => void>> = {
     logsLink: () => this.app.dates.selectDay(this.app.dates.dayStartDaysAgo(0)),
     messagesLink: () => {
-      this.#newMessages.show(0);
       this.app.keys.putInteger(unreadMessages, 0);
+      this.#showNewMessages();
     },
     supportLink: () => this.#openSupport(),
   };
@@ -63,7 +63,8 @@ export class NavigationPanel {
       if (entry.field === 'supportLink') element.append(this.#newIssues.element);
       this.element.append(element);
     }
-    app.events.on('NewMessagePosts', () => this.#showNewMessages());
+    for (const change of ['NewMessagePosts', 'MessagesRead'] as const)
+      app.events.on(change, () => this.#showNewMessages());
     this.#showNewMessages();
     app.support.setCountReceiver((count) => this.#newIssues.show(count));
   }
