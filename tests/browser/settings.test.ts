@@ -116,6 +116,7 @@ test('a new carrier is stored once with its terminal, however often that fails',
 
   const entries = { name: 'Big Sky', address1: '1 Main St', city: 'Laredo', postalCode: '78040' };
   for (const [name, text] of Object.entries(entries)) await field(page, name).locator('input').fill(text);
+  await choose(page, 'state', 'Texas');
   await tapHeader(page, 'Next');
   await expect(page.getByText('DOT # already in use for another carrier.')).toBeVisible();
   await expect(page.locator('ion-alert')).toContainText('Carrier Ortega Hauling already exists');

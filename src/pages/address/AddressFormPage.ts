@@ -1,19 +1,15 @@
 import { Address, AddressType } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
-import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
 import { attachPosition } from '../../ui/forms/places.ts';
-import { attachRegion, regionFields } from '../../ui/forms/region.ts';
+import { attachRegion, regionRows } from '../../ui/forms/region.ts';
 import { setDestination } from '../../ui/records/destination.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
-import html from './AddressFormPage.html?raw';
-
-const template = new Template('AddressFormPage', html);
 
 /** What an address is entered for. The stops of a load go back to its form; the destination is stored here. */
 const purposes = ['PickupAddress', 'DeliveryAddress', 'DestinationAddress'] as const;
@@ -26,14 +22,15 @@ const typeOfStop = {
 
 export class AddressFormPage extends FormPage {
   override readonly header = { title: 'New Address' };
-  protected readonly view = template.bind(this.owner, {
-    name: addressBox(this.app.maps, 'establishment'),
-    addressType: listSelect<AddressType>(),
-    address1: addressBox(this.app.maps, 'geocode'),
-    city: optionalTextBox,
-    ...regionFields,
-    phone: phoneBox,
-    validationPanel,
+  protected readonly view = formOf(this.owner, 'addressFormContent', {
+    title: heading('Address'),
+    name: row('Name', addressBox(this.app.maps, 'establishment')),
+    addressType: row('Type', listSelect<AddressType>({ items: AddressType.names }), 'type'),
+    address1: row('Address', addressBox(this.app.maps, 'geocode'), 'lineOne'),
+    city: row('City', textBox, orAbsent),
+    ...regionRows,
+    phone: row('Phone', phoneBox, 'phoneNumber'),
+    ...validation,
   });
   readonly #purpose = purposes.find((purpose) => this.app.selected.get(purpose)) ?? 'DestinationAddress';
   readonly #form: Binding<Address> = bind(this.app.selected.get(this.#purpose)?.copy() ?? new Address());
@@ -45,16 +42,13 @@ export class AddressFormPage extends FormPage {
     // The load's form takes what it finds there for the answer.
     this.app.selected.put(this.#purpose, null);
     const form = this.#form;
-    const { address1, addressType, city, name, phone, postalCode } = this.view;
+    const { address1, addressType, name } = this.view;
     const type = typeOfStop[this.#purpose];
     form.record.type = type ?? form.record.type ?? 'Other';
     addressType.hidden = type !== null;
-    addressType.items = AddressType.names;
-    form.attach(this.view, 'name', 'city');
-    form.attach({ lineOne: address1, phoneNumber: phone, type: addressType });
+    this.view.show(form);
     attachRegion(this.app, form, this.view);
     this.#given = form.record.copy();
-    this.enterOrder = [name, address1, city, postalCode, phone];
 
     for (const box of [name, address1]) {
       attachPosition(form, box);

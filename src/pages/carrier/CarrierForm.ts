@@ -1,32 +1,29 @@
 import { assetUuid, Carrier } from '../../records/index.ts';
-import { Template, tag } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
-import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { boxWith, textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
-import { attachRegion, regionFields } from '../../ui/forms/region.ts';
-import html from './CarrierForm.html?raw';
+import { action, formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
+import { attachRegion, regionRows } from '../../ui/forms/region.ts';
 import { addressOf, enterKnown } from './known.ts';
-
-const template = new Template('CarrierForm', html);
 
 /** Enters a carrier. The terminal form, which is next, stores it together with the terminal. */
 export abstract class CarrierForm extends FormPage {
-  protected readonly view = template.bind(this.owner, {
-    assetId: optionalTextBox,
-    searchButton: tag('ion-button'),
-    name: addressBox(this.app.maps, 'establishment'),
-    address1: addressBox(this.app.maps, 'geocode'),
-    city: optionalTextBox,
-    ...regionFields,
-    phone: phoneBox,
-    useForTerminal: checkBox,
-    logsEmail: optionalTextBox,
-    logsFaxNumber: phoneBox,
-    validationPanel,
+  protected readonly view = formOf(this.owner, 'carrierFormContent', {
+    assetId: row('DOT #', boxWith({ inputmode: 'numeric', autocomplete: 'off' }, textBox), orAbsent),
+    searchButton: action('Search'),
+    name: row('Name', addressBox(this.app.maps, 'establishment')),
+    address1: row('Address', addressBox(this.app.maps, 'geocode')),
+    city: row('City', textBox, orAbsent),
+    ...regionRows,
+    phone: row('Phone', phoneBox),
+    useForTerminal: row('Use carrier address for terminal.', checkBox, null),
+    optional: heading('Optional'),
+    logsEmail: row('Logs Email', boxWith({ type: 'email' }, textBox), orAbsent),
+    logsFaxNumber: row('Logs Fax', phoneBox),
+    ...validation,
   });
   #form!: Binding<Carrier>;
   #checked = new Carrier();
@@ -41,19 +38,10 @@ export abstract class CarrierForm extends FormPage {
 
   override shown(): void {
     super.shown();
-    const { address1, assetId, city, name, phone, postalCode } = this.view;
-    this.#form = bind(this.open()).attach(
-      this.view,
-      'assetId',
-      'name',
-      'address1',
-      'city',
-      'phone',
-      'logsEmail',
-      'logsFaxNumber',
-    );
+    const { address1, name } = this.view;
+    this.#form = bind(this.open());
+    this.view.show(this.#form);
     attachRegion(this.app, this.#form, this.view);
-    this.enterOrder = [assetId, name, address1, city, postalCode, phone];
     name.onSelect((place) => {
       if (place) this.fillIn({ ...addressOf(place), name: place.name, phone: place.phoneNumber });
     });

@@ -1,21 +1,17 @@
 import { DriverTerminal } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { Template } from '../../ui/binder.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
-import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
-import { FormPage, formMessages } from '../../ui/forms/FormPage.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
+import { FormPage } from '../../ui/forms/FormPage.ts';
+import { formOf, row } from '../../ui/forms/formOf.ts';
 import { alert } from '../../ui/shell/popups.ts';
-import html from './DriverTerminalFormPage.html?raw';
-
-const template = new Template('DriverTerminalFormPage', html);
 
 /** Assigns the driver to a known terminal of the selected carrier. */
 export class DriverTerminalFormPage extends FormPage {
   override readonly header = { title: 'Assign Carrier' };
-  protected readonly view = template.bind(this.owner, {
-    driverId: optionalTextBox,
-    dateHired: dateBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'driverTerminalFormContent', {
+    driverId: row('Driver Id:', textBox),
+    dateHired: row('Date Hired:', dateBox),
   });
 
   /** A driver comes back to a carrier only after he has left it. */
@@ -54,7 +50,7 @@ export class DriverTerminalFormPage extends FormPage {
         terminalUuid: terminal?.uuid ?? null,
         carrierUuid: selectedCarrier.carrier?.uuid ?? null,
         accountId: terminal?.accountId ?? null,
-        driverCarrierId: this.view.driverId.value,
+        driverCarrierId: this.view.driverId.entered,
         dateCreated: this.#hired,
       }),
     );

@@ -1,46 +1,47 @@
 import { assetUuid, Carrier, DriverTerminal, isBlank, Terminal } from '../../records/index.ts';
 import { terminalZones } from '../../time/terminalZones.ts';
 import { dateInZone } from '../../time/zones.ts';
-import { Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { phoneBox } from '../../ui/fields/MaskedTextBox.ts';
-import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
-import { FormPage, formMessages } from '../../ui/forms/FormPage.ts';
+import { FormPage } from '../../ui/forms/FormPage.ts';
+import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { attachRegion, regionFields } from '../../ui/forms/region.ts';
 import { addressOf, enterKnown, replaceStored } from './known.ts';
-import html from './TerminalFormPage.html?raw';
-
-const template = new Template('TerminalFormPage', html);
 
 /** The driver's home terminal with the selected carrier. Stores both, and that the driver works there. */
 export class TerminalFormPage extends FormPage {
   override readonly header = this.app.history.initialSetup
     ? { title: 'Terminal Setup', back: 'Back', done: 'Next' }
     : { title: 'New Terminal' };
-  protected readonly view = template.bind(this.owner, {
-    address1: addressBox(this.app.maps, 'geocode'),
-    city: optionalTextBox,
-    ...regionFields,
-    timeZone: listSelect<string>({ text: (zone) => zone.replaceAll('_', ' '), items: terminalZones }),
-    phone: phoneBox,
-    driverCarrierId: optionalTextBox,
-    dateCreated: dateBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'terminalFormContent', {
+    address1: row('Address:', addressBox(this.app.maps, 'geocode')),
+    city: row('City:', textBox, orAbsent),
+    country: row('Country', regionFields.country, null),
+    state: row('State', regionFields.state, null),
+    timeZone: row(
+      'Timezone',
+      listSelect<string>({ text: (zone) => zone.replaceAll('_', ' '), items: terminalZones }),
+    ),
+    postalCode: row('Postal code', regionFields.postalCode, null),
+    phone: row('Phone:', phoneBox),
+    driverCarrierId: row('Driver id', textBox, null),
+    dateCreated: row('Date hired', dateBox, null),
   });
   #form!: Binding<Terminal>;
 
   override shown(): void {
     super.shown();
-    const { address1, city, dateCreated, driverCarrierId, phone, postalCode } = this.view;
+    const { address1, dateCreated } = this.view;
     const terminal = this.#open();
-    this.#form = bind(terminal).attach(this.view, 'address1', 'city', 'timeZone', 'phone');
+    this.#form = bind(terminal);
+    this.view.show(this.#form);
     attachRegion(this.app, this.#form, this.view);
     dateCreated.value = dateInZone(this.app.clock.now(), terminal.timeZone);
     address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
-    this.enterOrder = [address1, city, postalCode, phone, driverCarrierId];
   }
 
   #open(): Terminal {
@@ -95,7 +96,7 @@ export class TerminalFormPage extends FormPage {
         driverUuid: account.driverUuid(),
         carrierUuid: carrier.uuid,
         terminalUuid: terminal.uuid,
-        driverCarrierId: driverCarrierId.value,
+        driverCarrierId: driverCarrierId.entered,
         dateCreated: dateCreated.getDate(timeZone.value),
       }),
     );

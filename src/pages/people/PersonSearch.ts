@@ -1,17 +1,14 @@
 import { Driver, email as emailTrait, isBlank, toDisplayWords } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { Template, tag } from '../../ui/binder.ts';
-import { textBox } from '../../ui/fields/textBoxes.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { boxWith, textBox } from '../../ui/fields/textBoxes.ts';
 import { askServer, busyButton, NotConnected, type Wait } from '../../ui/forms/askServer.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
+import { formOf, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { once } from '../../ui/forms/once.ts';
 import { closeKeyboard } from '../../ui/shell/PageShell.ts';
 import { alert, confirm } from '../../ui/shell/popups.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
-import html from './PersonSearch.html?raw';
 
-const template = new Template('PersonSearch', html);
 const { constraint: wellFormed } = emailTrait();
 
 interface Wording {
@@ -24,12 +21,12 @@ interface Wording {
 
 /** Finds another driver by e-mail address. Whoever has no account yet can be invited. */
 export abstract class PersonSearch extends FormPage {
-  protected readonly view = template.bind(this.owner, {
-    email: textBox,
-    firstName: textBox,
-    lastName: textBox,
-    validationPanel,
-    searchButton: tag('ion-button'),
+  protected readonly view = formOf(this.owner, 'driverCodriverFormContent', {
+    email: row('', boxWith({ type: 'email', autocomplete: 'off', enterkeyhint: 'search' }, textBox)),
+    firstName: row('First Name:', textBox),
+    lastName: row('Last Name:', textBox),
+    ...validation,
+    searchButton: wideButton('Search'),
   });
   readonly #wording: Wording;
   /** As far as the last search could tell. */
@@ -41,7 +38,7 @@ export abstract class PersonSearch extends FormPage {
     this.setHeader({ title: wording.title, done: null });
     const { email, firstName, lastName, searchButton } = this.view;
     [email.label, firstName.label, lastName.label] = wording.labels;
-    this.enterOrder = [email, firstName, lastName];
+    firstName.hidden = lastName.hidden = true;
     const search = once(() => this.#search());
     searchButton.addEventListener('click', search);
     email.onEnter(() => firstName.hidden && search());

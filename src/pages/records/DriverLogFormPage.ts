@@ -1,27 +1,23 @@
 import { DriverLog, distanceLabel } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachReading } from '../../ui/forms/units.ts';
-import html from './DriverLogFormPage.html?raw';
-
-const template = new Template('DriverLogFormPage', html);
+import { readingRow } from '../../ui/forms/units.ts';
 
 /** The header of a day's log. */
 export class DriverLogFormPage extends RecordPage<DriverLog> {
-  protected readonly view = template.bind(this.owner, {
-    codriver: textBox,
-    trucks: textBox,
-    trailers: textBox,
-    manifestNumbers: textBox,
-    shipperProduct: textBox,
-    driverDistance: numberBox,
-    vehicleDistance: numberBox,
-    beginningOdometer: numberBox,
-    endingOdometer: numberBox,
-    additionalComments: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'driverLogFormContent', {
+    title: heading('Log Information'),
+    codriver: row('Codriver', textBox, 'codriverName'),
+    trucks: row('Truck/Bus', textBox, 'tractorNumbers'),
+    trailers: row('Trailer(s)', textBox, 'trailerNumbers'),
+    manifestNumbers: row('Manifest #', textBox),
+    shipperProduct: row('Ship/Prod', textBox, 'shipperAndProducts'),
+    driverDistance: row('Driver Mi:', numberBox),
+    vehicleDistance: row('Vehicle Mi:', numberBox),
+    beginningOdometer: readingRow('Start Odometer', this.app),
+    endingOdometer: readingRow('End Odometer', this.app),
+    additionalComments: row('Comments', textBox, 'comments'),
   });
 
   #shown = new DriverLog();
@@ -32,36 +28,12 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
   }
 
   protected override fill(log: DriverLog): void {
-    const { app, form, view } = this;
-    const unit = app.settings.distanceUnit();
+    const { view } = this;
+    const unit = this.app.settings.distanceUnit();
     log.driverDistanceUnits ??= unit;
     log.vehicleDistanceUnits ??= unit;
     view.driverDistance.label = `Driver ${distanceLabel(log.driverDistanceUnits)}`;
     view.vehicleDistance.label = `Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`;
-
-    form
-      .attach({
-        codriverName: view.codriver,
-        tractorNumbers: view.trucks,
-        trailerNumbers: view.trailers,
-        shipperAndProducts: view.shipperProduct,
-        comments: view.additionalComments,
-      })
-      .attach(view, 'manifestNumbers', 'driverDistance', 'vehicleDistance');
-    attachReading(app, form, view.beginningOdometer, 'beginningOdometer');
-    attachReading(app, form, view.endingOdometer, 'endingOdometer');
-    this.enterOrder = [
-      view.codriver,
-      view.trucks,
-      view.trailers,
-      view.manifestNumbers,
-      view.shipperProduct,
-      view.driverDistance,
-      view.vehicleDistance,
-      view.beginningOdometer,
-      view.endingOdometer,
-      view.additionalComments,
-    ];
     this.#shown = log.copy();
   }
 

@@ -2,7 +2,7 @@ import { FuelLogEvent, FuelType, isPowerUnit, Vehicle } from '../../records/inde
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
-import { numberBox, optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
@@ -24,7 +24,7 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
     pricePerAmount: result(),
     optional: heading('Optional'),
     fuelFacility: row('Fuel Facility', businessBox(this.app), placed(orAbsent)),
-    receiptNumber: row('Receipt #', optionalTextBox),
+    receiptNumber: row('Receipt #', textBox, orAbsent),
     comments: row('Comments', textBox),
     taxable: row('Taxable', checkBox),
     fillUp: row('Fillup', checkBox),

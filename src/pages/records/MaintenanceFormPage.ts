@@ -1,6 +1,6 @@
 import { MaintenanceLogEvent } from '../../records/index.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
-import { numberBox, optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
@@ -14,12 +14,12 @@ export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
   protected readonly view = formOf(this.owner, 'maintenanceFormContent', {
     time: timeRow(this.app),
     vehicle: row('Vehicle', vehicleSelect(this.app.cache), 'vehicleUuid'),
-    maintenanceType: row('Maint. Type', optionalTextBox),
+    maintenanceType: row('Maint. Type', textBox, orAbsent),
     totalCost: row('Cost $', numberBox),
     odometer: readingRow('Odometer', this.app),
     optional: heading('Optional'),
     repairShop: row('Repair Shop', businessBox(this.app), placed(orAbsent)),
-    invoiceNumber: row('Invoice #', optionalTextBox),
+    invoiceNumber: row('Invoice #', textBox, orAbsent),
     comments: row('Comments', textBox),
     pictureBase64: picture(pictureField(this.app.images)),
   });

@@ -1,6 +1,6 @@
 import { DriverTrip } from '../../records/index.ts';
-import { optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formOf, row } from '../../ui/forms/formOf.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
+import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { proposeTime, timeRow } from '../../ui/forms/times.ts';
 import { refuseTimes } from './refuseTimes.ts';
@@ -10,7 +10,7 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
   override readonly header = { title: 'Trip Start' };
   protected readonly view = formOf(this.owner, 'tripStartFormContent', {
     startTime: timeRow(this.app),
-    tripNumber: row('Trip #', optionalTextBox),
+    tripNumber: row('Trip #', textBox, orAbsent),
     startComments: row('Comments', textBox),
   });
   protected override readonly checked = [this.view.tripNumber];

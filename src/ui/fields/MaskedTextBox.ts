@@ -1,6 +1,6 @@
 import type { Widget } from '../binder.ts';
 import { Mask, phoneMask } from './mask.ts';
-import { InputField } from './textBoxes.ts';
+import { boxWith, InputField } from './textBoxes.ts';
 
 /** A text box with an input mask: phone numbers, postal codes, years. */
 export class MaskedTextBox extends InputField<string | null> {
@@ -58,15 +58,14 @@ export class MaskedTextBox extends InputField<string | null> {
   }
 }
 
-/** A phone or fax number. */
-export const phoneBox: Widget<MaskedTextBox> = (row) => {
-  const box = new MaskedTextBox(row, phoneMask);
-  box.type = 'tel';
-  box.movesOn = 'full';
-  return box;
-};
-
 export const maskedBox =
   (mask: string): Widget<MaskedTextBox> =>
   (row) =>
     new MaskedTextBox(row, mask);
+
+/** A phone or fax number. */
+export const phoneBox = boxWith({ type: 'tel' }, (row) => {
+  const box = new MaskedTextBox(row, phoneMask);
+  box.movesOn = 'full';
+  return box;
+});

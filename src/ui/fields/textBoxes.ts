@@ -46,11 +46,6 @@ export abstract class InputField<T> extends Field<T> {
     this.input.label = label;
   }
 
-  /** Decides which keyboard the phone brings up, and what it offers to fill in. */
-  set type(type: 'email' | 'tel') {
-    this.input.type = type;
-  }
-
   set readonly(readonly: boolean) {
     this.input.readonly = readonly;
   }
@@ -73,6 +68,10 @@ export class TextBox extends InputField<string> {
   }
   override set value(value: string | null) {
     super.value = value ?? '';
+  }
+  /** Null as long as there are only blanks. */
+  get entered(): string | null {
+    return this.text.trim() === '' ? null : this.text;
   }
 }
 
@@ -108,16 +107,14 @@ class NumberBox extends InputField<number | null> {
   }
 }
 
-/** A text box, to a form that stores no blank text. */
-export const withoutBlanks = (box: TextBox) => ({
-  get value(): string | null {
-    return box.value.trim() === '' ? null : box.value;
-  },
-  set value(text) {
-    box.value = text;
-  },
-  onChange: (listener: () => void) => box.onChange(listener),
-});
+/** A box whose `<ion-input>` has attributes of its own: they decide what keyboard the phone brings up. */
+export const boxWith =
+  <T>(attributes: Readonly<Record<string, string>>, box: Widget<T>): Widget<T> =>
+  (row, owner) => {
+    const input = row.appendChild(document.createElement('ion-input'));
+    for (const [name, value] of Object.entries(attributes)) input.setAttribute(name, value);
+    return box(row, owner);
+  };
 
 export const textBox: Widget<TextBox> = (row) => new TextBox(row);
 export const optionalTextBox: Widget<OptionalTextBox> = (row) => new OptionalTextBox(row);

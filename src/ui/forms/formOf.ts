@@ -4,7 +4,7 @@ import { Field } from '../fields/Field.ts';
 import { FocusManager } from '../fields/FocusManager.ts';
 import { savingMessage } from '../fields/LoadingMessage.ts';
 import { resultField } from '../fields/ResultField.ts';
-import { InputField, type TextBox, withoutBlanks } from '../fields/textBoxes.ts';
+import { InputField, type TextBox } from '../fields/textBoxes.ts';
 import { validationPanel } from '../fields/ValidationPanel.ts';
 import { iconNamed } from '../icons.ts';
 import type { Owner } from '../owner.ts';
@@ -63,7 +63,16 @@ export const byName: Attach<unknown> = (form, field, name) => {
 
 /** So does a text box whose text, while it is blank, is stored as none. */
 export const orAbsent: Attach<TextBox> = (form, box, name) => {
-  form.attach({ [name]: withoutBlanks(box) });
+  const entry = {
+    get value() {
+      return box.entered;
+    },
+    set value(text) {
+      box.value = text;
+    },
+    onChange: (listener: () => void) => box.onChange(listener),
+  };
+  form.attach({ [name]: entry });
 };
 
 /** So does one whose row has a name of its own. */
@@ -115,13 +124,18 @@ export const action = (text: string): Part<HTMLIonButtonElement> => ({
 });
 
 /** A button as wide as the form, which is often what the form is there for. */
-export const wideButton = (text: string, iconName: string, act: () => void): Part<HTMLElement> => ({
+export const wideButton = (
+  text: string,
+  iconName: string | null = null,
+  act = () => {},
+): Part<HTMLIonButtonElement> => ({
   place: (form) => form.apart(document.createElement('ion-button')),
   widget(element) {
-    element.setAttribute('expand', 'block');
-    element.append(iconNamed(iconName, 'start'), text);
-    element.addEventListener('click', act);
-    return element;
+    const button = element as HTMLIonButtonElement;
+    button.expand = 'block';
+    button.append(...(iconName === null ? [] : [iconNamed(iconName, 'start')]), text);
+    button.addEventListener('click', act);
+    return button;
   },
 });
 
@@ -137,7 +151,8 @@ const messages = { savingMessage: message(savingMessage), ...validation };
 type Whole<P> = P extends typeof validation ? P : P & typeof messages;
 
 type Parts = Readonly<Record<string, Part<unknown>>>;
-type View<P> = { readonly [K in keyof P]: P[K] extends Part<infer T> ? T : never };
+/** The widgets of a form by the names of its parts. */
+export type View<P> = { readonly [K in keyof P]: P[K] extends Part<infer T> ? T : never };
 
 /** A form's element and its widgets by their names. */
 export type Form<P> = View<P> & {

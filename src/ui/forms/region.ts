@@ -1,10 +1,10 @@
 import type { RecordBase } from '../../records/record.ts';
 import { RegionTables } from '../../records/regions.ts';
 import { isBlank } from '../../records/texts.ts';
-import type { Fields } from '../binder.ts';
 import { listSelect, stateSelect } from '../fields/ListSelect.ts';
 import { maskedBox } from '../fields/MaskedTextBox.ts';
 import type { Binding } from './binding.ts';
+import { row, type View } from './formOf.ts';
 import { presentState } from './places.ts';
 
 const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort();
@@ -18,11 +18,16 @@ const countries: Readonly<
   MX: { states: codesOf(RegionTables.mexicanStates()), postalCode: '#####', movesOn: 'never' },
 };
 
-/** The fields that say where an address lies. */
+/** The fields that say where an address lies, for `attachRegion`. */
 export const regionFields = {
   country: listSelect<string>({ text: String, items: Object.keys(countries) }),
   state: stateSelect,
   postalCode: maskedBox('#####'),
+};
+export const regionRows = {
+  country: row('Country', regionFields.country, null),
+  state: row('State', regionFields.state, null),
+  postalCode: row('Postal Code', regionFields.postalCode, null),
 };
 
 type Located = RecordBase & Record<'city' | 'country' | 'state' | 'postalCode', string | null>;
@@ -35,7 +40,7 @@ type Located = RecordBase & Record<'city' | 'country' | 'state' | 'postalCode', 
 export function attachRegion<T extends Located>(
   app: Parameters<typeof presentState>[0],
   form: Binding<T>,
-  view: Fields<typeof regionFields>,
+  view: View<typeof regionRows>,
 ): void {
   // Whatever else the record holds.
   const region = form as unknown as Binding<Located>;
