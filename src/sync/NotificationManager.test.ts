@@ -98,6 +98,11 @@ describe('the last known state', () => {
       state(at('20 08:00'), 'Driving', 50, 'KM'),
     ],
     [
+      'is none that a quarter-hour log has entered ahead of time',
+      [driving('20 08:00'), event(DutyStatusLogEvent, { time: at('20 12:15') })],
+      state(at('20 08:00'), 'Driving', 50, 'KM'),
+    ],
+    [
       'has the status of a later event, though a state line is later still',
       [
         status('20 07:00', { status: 'SleeperBerth' }),

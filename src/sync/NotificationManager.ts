@@ -115,7 +115,8 @@ export class NotificationManager implements RepeatingTask {
         ({ status, odometer, odometerUnits: unit } = notification);
       }
     }
-    const event = cache.latestDutyStatus();
+    // A quarter-hour log enters a change up to minutes ahead, and what happens until then is news.
+    const event = cache.dutyStatusAt(clock.now());
     if (event && isLater(event.time, dutyTime)) status = event.status;
     if (event && isLater(event.time, time)) ({ time, odometer, odometerUnits: unit } = event);
     return {
