@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import {
   CargoManifest,
   DriverVehicle,
+  DutyStatusLogEvent,
   DutyStatusNotification,
   FuelLogEvent,
   LogEvent,
@@ -108,6 +109,20 @@ test('a full phone keeps fewer days, but always those of the cycle', () => {
   task.execute();
   expect([phone.cache.minDays, daysShown, stored(), phone.cache.list(LogEvent).length]).toEqual([9, 9, 2, 2]);
   expect(toasts).toEqual(['Phone storage is almost full!']);
+});
+
+test('the log stays while the clock is weeks ahead, until the driver goes on with it', () => {
+  phone.receive(event(DutyStatusLogEvent, { time: ago(1) }));
+  phone.receive(event(FuelLogEvent, { time: ago(14) }));
+  phone.clock.advance(30 * 24 * 3_600_000);
+  phone.cache.loadAll();
+  const stored = () => {
+    newTask(phone).execute();
+    return phone.daos.LogEvent.findAll().length;
+  };
+  expect(stored()).toBe(2);
+  phone.cache.add(event(DutyStatusLogEvent, { time: phone.clock.now() }));
+  expect(stored()).toBe(1);
 });
 
 test('it runs once a day, and never during a synchronisation or before the first one has ended', () => {

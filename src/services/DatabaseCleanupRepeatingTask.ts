@@ -1,5 +1,5 @@
 import type { Clock } from '../platform/clock.ts';
-import { type RecordBase, simpleName, toDisplayWords } from '../records/index.ts';
+import { DutyStatusLogEvent, type RecordBase, simpleName, toDisplayWords } from '../records/index.ts';
 import { EntityDao } from '../store/EntityDao.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
 import { dayMs } from '../time/zones.ts';
@@ -73,9 +73,16 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
     }
   }
 
+  /** Since the last change of status. A clock that is weeks ahead must not cost the driver the log that he has to show. */
+  #idleDays(): number {
+    const { clock, stores } = this.here;
+    const times = new EntityDao(stores.live, DutyStatusLogEvent).findAll().map(({ time }) => time ?? 0);
+    return times.length === 0 ? 0 : Math.max(Math.floor((clock.now() - Math.max(...times)) / dayMs), 0);
+  }
+
   #purge({ type, ended, patience, exchanged }: AgingType, message: string): void {
     const { cache, dates, stores } = this.here;
-    const limit = dates.dayStartDaysAgo(cache.minDays * patience);
+    const limit = dates.dayStartDaysAgo(cache.minDays * patience + this.#idleDays());
     for (const record of new EntityDao(stores.live, type).findAll()) {
       const time = ended(record);
       if (time === null || time >= limit) continue;
