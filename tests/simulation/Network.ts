@@ -43,7 +43,7 @@ export class Network {
     const { method, headers, body, signal } = request;
     const server = () => this.server(address, { method, headers, body });
     if (this.#quality === 'slow')
-      return slowLine(server, clock, this.random.duration(5, 200))(address, { signal });
+      return slowLine(server, clock, this.random.duration(1, 50))(address, { signal });
     return new Promise((resolve, reject) => {
       const giveUp = () => reject(signal?.reason);
       signal?.addEventListener('abort', giveUp);

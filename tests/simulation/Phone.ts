@@ -183,6 +183,12 @@ export class Phone {
   readonly #disk = new MemoryStorage();
   life: Life;
   app: App;
+  /** By how much the phone's clock is wrong. */
+  clockError = 0;
+  readonly #clock: Clock = {
+    now: () => this.time.now() + this.clockError,
+    after: (delay, action) => this.time.after(delay, action),
+  };
   signingIn: App | null = null;
   isSigningOut = false;
   /** Messages of which the driver has read that they could not be sent. */
@@ -197,7 +203,7 @@ export class Phone {
     server: Http,
   ) {
     this.network = new Network(time, random, server);
-    this.life = new Life(this.#disk, time, this.network);
+    this.life = new Life(this.#disk, this.#clock, this.network);
     this.app = this.#newApp();
   }
 
@@ -211,7 +217,7 @@ export class Phone {
 
   restart(): void {
     this.life.isOver = true;
-    this.life = new Life(this.#disk, this.time, this.network);
+    this.life = new Life(this.#disk, this.#clock, this.network);
     this.isSigningOut = false;
     this.app = this.#newApp();
     this.app.cache.loadAll();

@@ -11,6 +11,7 @@ import { Witness } from './Witness.ts';
 
 const drivers = ['ann@example.com', 'ben@example.com'] as const;
 const password = 'secret';
+const zones = ['America/New_York', 'America/Anchorage'];
 
 const second = 1000;
 const minute = 60 * second;
@@ -64,7 +65,11 @@ class Simulation {
 
     for (let count = this.#random.whole(5, this.#isCrowded ? 120 : 60); count > 0; count--) {
       this.#act(this.#random.of(this.#phones));
-      const longest = this.#random.chance(0.05) ? 30 * minute : this.#random.of([1, 10, 60]) * second;
+      // What is on its way over a slow line gets its time.
+      const isSlow = this.#phones.some(({ network }) => network.quality === 'slow');
+      const longest = this.#random.chance(isSlow ? 0.3 : 0.05)
+        ? 30 * minute
+        : this.#random.of([1, 10, 60]) * second;
       await this.#time.pass(this.#random.duration(20, longest));
       if (this.#random.chance(0.003)) await this.#rest();
     }
@@ -72,6 +77,7 @@ class Simulation {
     for (const phone of this.#phones) {
       phone.network.quality = 'good';
       phone.life.storageLeft = Number.POSITIVE_INFINITY;
+      phone.clockError = 0;
       if (phone.life.isOver || phone.life.changesLeft < Number.POSITIVE_INFINITY) this.#restart(phone);
     }
     this.#breakdowns = 0;
@@ -215,7 +221,7 @@ class Simulation {
     const owner = ownerValue(kind, phone.accountId as string);
     const daysAhead = this.#random.chance(0.1) ? this.#random.whole(-25, 25) : 0;
     const record = new kind.type({
-      ...kind.others(this.#time.now() + daysAhead * day),
+      ...kind.others(phone.app.clock.now() + daysAhead * day),
       [kind.owner]: owner,
       [kind.key]: key,
       [kind.text]: text,
@@ -272,9 +278,11 @@ class Simulation {
   }
 
   changeSetting({ app, name }: Phone): void {
-    const value = `value ${++this.#made}`;
-    this.#tell(`${name}: revenue.type is ${value}`);
-    app.settings.setSetting('revenue.type', value);
+    const [key, value] = this.#random.chance(0.5)
+      ? (['revenue.type', `value ${++this.#made}`] as const)
+      : (['terminal.timezone', this.#random.of(zones)] as const);
+    this.#tell(`${name}: ${key} is ${value}`);
+    app.settings.setSetting(key, value);
   }
 
   changeStorage({ life, name }: Phone): void {
@@ -283,13 +291,20 @@ class Simulation {
     this.#tell(`${name}: the storage takes ${life.storageLeft} characters`);
   }
 
+  /** Sets it wrong, or right again. */
+  changeClock(phone: Phone): void {
+    const error = this.#random.duration(minute, 40 * day);
+    phone.clockError = this.#random.of([0, 0, error, -error]);
+    this.#tell(`${phone.name}: the clock is ${phone.clockError / minute} minutes ahead`);
+  }
+
   postMessage({ accountId, app, isSigningOut, life, name }: Phone): void {
     const message = `message ${++this.#made}`;
     this.#tell(`${name}: ${message}`);
     const post = new MessagePost({
       assetUuid: `${accountId}@${accountId}`,
       recipientUuid: managerOf(accountId as string),
-      time: this.#time.now(),
+      time: app.clock.now(),
       message,
     });
     app.messages.postMessage(post);
@@ -359,6 +374,7 @@ const actions: readonly [weight: number, act: (this: Simulation, phone: Phone) =
   [2, Simulation.prototype.changePassword],
   [2, Simulation.prototype.signOut],
   [2, Simulation.prototype.changeSetting],
+  [3, Simulation.prototype.changeClock],
   [3, Simulation.prototype.changeStorage],
   [5, Simulation.prototype.postMessage],
   [5, Simulation.prototype.manage],
