@@ -32,6 +32,10 @@ export interface Outcome {
 const isSame = (a: RecordBase | null, b: RecordBase | null) =>
   a === null || b === null ? a === b : haveSameState(a, b, ['id']);
 
+/** The record as the phone wanted the server to have it. */
+const wantedBy = (operation: SyncRequestOperation | null) =>
+  (operation?.type === 'UNCHANGED' ? operation.expectedState : operation?.newState) ?? null;
+
 /**
  * Knows of each record what the driver has, what the server had when phone and server last agreed, and what was sent
  * without an answer so far. A type is named by the one whose records share their ids.
@@ -116,32 +120,35 @@ export class RecordStates {
   #takeIn(type: RecordClass, outcome: Outcome): boolean {
     const { operation, id, agreed, isConflict } = outcome;
     const { expected } = this.#with.stores;
-    const isNewHere = operation === null || agreed?.id !== id;
+    const hasOtherId = agreed !== null && agreed.id !== id;
     // A record that was made here may have the same id.
-    if (agreed && isNewHere && !expected.find(type, agreed.id)) this.#makeRoom(type, agreed.id as Long);
+    if (agreed && (operation === null || hasOtherId) && !expected.find(type, agreed.id))
+      this.#makeRoom(type, agreed.id as Long);
 
     const local = this.#local(type, id);
-    const expectedState = (operation?.expectedState ?? null) as StoredRecord | null;
     const known = expected.find(type, agreed?.id ?? id);
     // The answer to an exchange that was given up may have come since the question, and the driver builds on that.
-    const hasNews = !isSame(known, expectedState);
-    const asked = operation?.type === 'UNCHANGED' ? expectedState : (operation?.newState ?? null);
-    const isEdited = !isSame(local, hasNews ? known : (asked as StoredRecord | null));
-    const hasOtherId = agreed !== null && agreed.id !== id;
-    const isOldNews = hasNews && isSame(known, agreed) && !(isConflict && hasOtherId);
-    if (!isEdited || (!isOldNews && (operation === null || isConflict))) {
-      this.#takeOver(type, outcome, local);
-      return true;
-    }
-    // The next exchange tells the server of the edit, and that settles both.
-    if (hasOtherId) this.#move(type, id, agreed.id);
-    else if (isOldNews || agreed === null || operation?.type === 'UNCHANGED') return false;
+    const hasNews = !isSame(known, operation?.expectedState ?? null);
+
+    // The driver has done nothing since.
+    if (isSame(local, hasNews ? known : wantedBy(operation))) return this.#takeOver(type, outcome, local);
+    // The driver has seen this already, and gone on from there.
+    if (hasNews && !hasOtherId && isSame(known, agreed)) return false;
+    // Others were first.
+    if (operation === null || isConflict) return this.#takeOver(type, outcome, local);
+    // Others have changed what the driver is changing: the next exchange tells the server, and that settles both.
+    if (agreed === null || operation.type === 'UNCHANGED') return false;
+    // What was sent has arrived, and the driver has gone on since.
+    if (hasOtherId) this.#move(type, id, agreed.id as Long);
     this.#expect(type, id, agreed);
     return isSame(local, agreed);
   }
 
-  /** First the driver's record: one that only the expected state is left of would count as deleted here. */
-  #takeOver(type: RecordClass, outcome: Outcome, local: StoredRecord | null): void {
+  /**
+   * Gives the driver what the server has; both have it alike then. First the driver's record: one that only the expected
+   * state is left of would count as deleted here.
+   */
+  #takeOver(type: RecordClass, outcome: Outcome, local: StoredRecord | null): true {
     const { operation, id, agreed, isConflict } = outcome;
     const { cache, stores } = this.#with;
     const keepsId = agreed?.id === id;
@@ -160,6 +167,7 @@ export class RecordStates {
       if (local) cache.remove(isMoved ? agreed : local, 'server');
       if (agreed) cache.add(agreed, 'server');
     }
+    return true;
   }
 
   #expect(type: RecordClass, id: Long, agreed: StoredRecord | null): void {
