@@ -1,6 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { CargoManifest } from '../../src/records/index.ts';
-import { box, choose, field, openMaria, tapDone, title } from './driver.ts';
+import { box, choose, field, openMaria, row, tapDone, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -64,7 +64,7 @@ for (const [what, change, stored] of corrections) {
     await tapDone(page);
     await expect(field(page, 'pickupAddressItem')).toBeVisible();
     await tapDone(page);
-    await expect(field(page, 'cargos')).toBeVisible();
+    await expect(row(page, 'NF-88230')).toBeVisible();
     expect(await phone.evaluate(({ load }) => ({ ...load('NF-88230') }))).toMatchObject(stored);
   });
 }

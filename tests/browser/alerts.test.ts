@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { DutyStatusNotification } from '../../src/records/index.ts';
-import { field, swipe, tapHeader, title } from './driver.ts';
-import { ann, list, open, openDashboardMenu, test } from './operator.ts';
+import { field, rows, swipe, tapHeader, title } from './driver.ts';
+import { ann, open, openDashboardMenu, test } from './operator.ts';
 
 const openAlerts = (page: Page) => openDashboardMenu(page, 'Suggested events');
 
@@ -10,10 +10,7 @@ test('what the server noticed stays until it is in the log or rejected', async (
   const phone = await phoneOf(ann);
   await openAlerts(phone);
   await expect(title(phone)).toHaveText('2 events');
-  await expect(list(phone, 'alertsList')).toHaveText([
-    /State Line\s*IL to IN - 215356/,
-    /ON\s*215310 MILE\s*Joliet, IL/,
-  ]);
+  await expect(rows(phone)).toHaveText([/State Line\s*IL to IN - 215356/, /ON\s*215310 MILE\s*Joliet, IL/]);
 
   await phone.getByText('Joliet, IL').tap();
   await expect(title(phone)).toHaveText('Duty Status');
@@ -48,5 +45,5 @@ test('what the server noticed stays until it is in the log or rejected', async (
   await tapHeader(phone, 'Cancel');
 
   await open(phone, 'Records');
-  await expect(field(phone, 'logEvents')).toContainText(/State Line\s*IL into IN/);
+  await expect(field(phone, 'content')).toContainText(/State Line\s*IL into IN/);
 });

@@ -47,6 +47,8 @@ export async function answer(page: Page, question: string, button: string): Prom
 export async function swipe(page: Page, text: string, button: string): Promise<void> {
   // What has just been stored or has arrived makes the rows anew, and closes them.
   await expect(async () => {
+    // Opened while it still closes, a row would not answer.
+    await expect(row(page, text)).not.toHaveClass(/item-sliding-closing/);
     await row(page, text).evaluate((element: HTMLIonItemSlidingElement) => element.open('end'));
     await row(page, text).getByRole('button', { name: button, exact: true }).tap({ timeout: 1000 });
   }).toPass();

@@ -116,7 +116,7 @@ test('a stored change lists its records, and stays between its neighbours', asyn
     await history.goTo('DutyStatusFormPage');
   });
   await expect(field(page, 'headerTitle')).toHaveText('On Duty Records');
-  await expect(field(page, 'nonduty-status-item')).toHaveCount(2);
+  await expect(field(page, 'nonDutyStatusItems').locator('ion-item')).toHaveCount(2);
   const time = field(page, 'time').first();
   for (const [pasted, shown] of [
     ['Tue, Oct 13, 2026 06:29 AM', '09:45 AM'],

@@ -126,7 +126,7 @@ test('a load that was delivered early is not offered again when the phone forget
   await goTo('DashboardPage');
   await expect(page.locator('#scheduledLoads')).toContainText('Next pickup in 4d 16h');
   await goTo('CargoManifestSelectPage');
-  await expect(field(page, 'billNumber')).toHaveText(['NF-88230']);
+  await expect(field(page, 'title')).toHaveText(['NF-88230']);
   await goTo('CargoManifestsPage');
   await expect(row(page, 'M-17')).toContainText('Delivered');
   await expect(row(page, 'M-17').getByText('Pickup')).toBeHidden();
@@ -248,7 +248,7 @@ test('each load offers what can be done with it', async ({ page }) => {
     const texts = [];
     for (const row of await page.locator('ion-item-sliding').all()) {
       const buttons = await row.locator('ion-item-option:not(.removed)').allTextContents();
-      texts.push(`${await row.locator('[data-field="billNumber"]').textContent()}: ${buttons.join(' ')}`);
+      texts.push(`${await row.locator('[data-field="title"]').textContent()}: ${buttons.join(' ')}`);
     }
     return texts;
   };
@@ -285,7 +285,7 @@ test('why a list was opened decides which loads and carriers it offers', async (
   ] as const) {
     await phone.evaluate(({ app }, reason) => app.selected.put('ActionType', reason), reason);
     await goTo('DriverCargoManifestSelectPage');
-    await expect(field(page, 'billNumber')).toHaveText([...offered]);
+    await expect(field(page, 'title')).toHaveText([...offered]);
   }
 
   await phone.evaluate((phone) => phone.hire('Great Lakes Haulage', '12 00:00', '20 00:00'));
@@ -294,7 +294,7 @@ test('why a list was opened decides which loads and carriers it offers', async (
   await phone.evaluate(({ app }) => app.dates.showDay(Date.parse('2026-10-10T12:00-05:00')));
   await goTo('CargoManifestsPage');
   await tapHeader(page, 'Add');
-  await expect(field(page, 'carrierName')).toHaveText(['Northfork Freight', 'Great Lakes Haulage']);
+  await expect(rows(page)).toHaveText(['Great Lakes Haulage', 'Northfork Freight']);
   // A load that was begun for the wrong carrier is begun anew.
   await page.getByText('Northfork Freight').tap();
   await field(page, 'pickupAddressItem').tap();

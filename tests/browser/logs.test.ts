@@ -27,7 +27,7 @@ test('a log day shows what it is about, and follows day and records', async ({ p
   await expect(title(page)).toHaveText('Tue Oct 13');
   await expect(field(page, 'dailySummary')).toHaveText('OF0.50SB6.00DR8.83ON1.00');
   await expect(field(page, 'daily-log-item')).toContainText('NF-88214');
-  const rows = field(page, 'dutyStatusListItem');
+  const rows = field(page, 'dutyStatusList').locator('ion-item');
   await expect(rows).toHaveCount(6);
   await expect(rows.nth(0)).toHaveText(/DR\s*02:15 PM CDT\s*Amarillo, TX\s*2h 5m\s*1 More/);
 
@@ -103,7 +103,7 @@ test('what is recorded right after a change that was rounded up is on the log of
     if (change) cache.add(Object.assign(change, { id: null, uuid: 'new', status: 'OnDutyNotDriving', time }));
     cache.add(new DriverTrip({ driverUuid: 'maria@maria', tripNumber: '8', startTime: time + 60_000 }));
   });
-  const row = field(page, 'dutyStatusListItem').first();
+  const row = field(page, 'dutyStatusList').locator('ion-item').first();
   await expect(row).toHaveText(/ON\s*04:30 PM CDT.*0 s\s*1 More/s);
 });
 
@@ -111,7 +111,7 @@ test('records are listed, opened and deleted, and new ones begin from the sheet'
   await open(page, 'LogsPage');
   await page.getByRole('button', { name: 'More', exact: true }).tap();
   await expect(title(page)).toHaveText('Tue Oct 13');
-  const rows = field(page, 'nonDutyStatusListItem');
+  const rows = field(page, 'content').locator('ion-item-sliding');
   await expect(rows).toHaveCount(13);
   await expect(rows.filter({ hasText: 'End of trip' })).toHaveText(/Trip #: 4417\s*10:00 AM\s*1d 4h 25m/);
   await swipeByFinger(page, 'Fueling', 'Delete');
@@ -138,7 +138,7 @@ test('what is added to the list of all records is about today, whichever record 
   page,
 }) => {
   await open(page, 'ShowAllRecordsPage');
-  await field(page, 'logEvents').getByText('Stroud, OK').tap();
+  await field(page, 'content').getByText('Stroud, OK').tap();
   await expect(title(page)).toHaveText('Scale Record');
   await tapHeader(page, 'Cancel');
   await tapHeader(page, 'Add');

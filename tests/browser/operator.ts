@@ -4,7 +4,6 @@ import { testFolder } from '../../playwright.config.ts';
 import { AppFiles } from '../../server/AppFiles.ts';
 import { demoDrivers, seed } from '../../server/seed.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
-import { field } from './driver.ts';
 import { signIn } from './signUp.ts';
 
 export const [{ email: ann }, { email: ben }] = demoDrivers;
@@ -49,7 +48,9 @@ export async function open(page: Page, entry: string): Promise<void> {
   await expect(page.locator('#navigationRoot')).toBeHidden();
 }
 
-export const list = (page: Page, name: string) => field(page, name).locator('ion-item-sliding');
+/** The rows below a heading. */
+export const rowsOf = (page: Page, heading: string) =>
+  page.getByRole('list', { name: heading, exact: true }).locator('ion-item');
 
 export async function openDashboardMenu(page: Page, entry: string): Promise<void> {
   await open(page, 'Dashboard');

@@ -7,7 +7,7 @@ import {
   ownDriverUuid,
 } from '../../src/records/index.ts';
 import { field, swipe, tapHeader, title } from './driver.ts';
-import { ann, ben, list, open, openDashboardMenu, test } from './operator.ts';
+import { ann, ben, open, openDashboardMenu, rowsOf, test } from './operator.ts';
 
 // Each phone is signed in first, and waits for its connection to come back.
 test.slow();
@@ -36,22 +36,22 @@ test('two drivers and a manager write to each other, also without a connection',
   await expect(annsPhone.getByLabel('Last Name')).toHaveValue('Carter');
   await annsPhone.getByLabel('First Name').fill('<b>Ben</b>');
   await tapHeader(annsPhone, 'Done');
-  await expect(list(annsPhone, 'requestedContacts')).toContainText(
+  await expect(rowsOf(annsPhone, 'Requested Contacts')).toContainText(
     /<b>Ben<\/b> Carter\s*Need contact's approval/,
   );
 
   await open(bensPhone, 'Messages');
-  await expect(list(bensPhone, 'requestedContacts')).toContainText(/Ann Miller\s*Need your approval/);
+  await expect(rowsOf(bensPhone, 'Requested Contacts')).toContainText(/Ann Miller\s*Need your approval/);
   await bensPhone.getByText('Ann Miller').tap();
   await bensPhone.getByRole('button', { name: 'Accept' }).tap();
-  await expect(list(bensPhone, 'contacts')).toHaveText(/Ann Miller/);
+  await expect(rowsOf(bensPhone, 'Contacts')).toHaveText(/Ann Miller/);
   await expect(title(bensPhone)).toHaveText('1 Person');
 
   // A message that the other driver finds in his list
   await annsPhone.getByText('Carter').tap();
   await send(annsPhone, '<img src=x onerror=alert(1)> Coffee?');
   await expect(lastAge(annsPhone)).toHaveText('now');
-  const unread = list(bensPhone, 'contacts').locator('ion-badge');
+  const unread = rowsOf(bensPhone, 'Contacts').locator('ion-badge');
   await expect(unread).toHaveText('1');
   const inMenu = bensPhone.locator('[data-field="messagesLink"] ion-badge');
   await expect(inMenu).toHaveText('1');
@@ -76,9 +76,9 @@ test('two drivers and a manager write to each other, also without a connection',
   const annAtCarrier = `${ann}@northline`;
   const about = { assetUuid: manager?.uuid, recipientUuid: annAtCarrier, senderDisplayName: 'Mia Lopez' };
   await tapHeader(annsPhone, 'Back');
-  await expect(list(annsPhone, 'managers').locator('ion-badge')).toHaveText('1');
+  await expect(rowsOf(annsPhone, 'Managers').locator('ion-badge')).toHaveText('1');
   server.operator.post(new MessagePost({ ...about, message: 'Where are you?', time: Date.now() }));
-  await expect(list(annsPhone, 'managers').locator('ion-badge')).toHaveText('2');
+  await expect(rowsOf(annsPhone, 'Managers').locator('ion-badge')).toHaveText('2');
   await annsPhone.getByText('Mia Lopez').tap();
   await expect(posts(annsPhone).last()).toHaveText('Where are you?');
   await send(annsPhone, 'At dock 3');
@@ -114,7 +114,7 @@ test('people stay in the list without a connection, and a refused message comes 
   await open(phone, 'Share with friends');
   await open(phone, 'Messages');
   await expect(title(phone)).toHaveText('No Connection!');
-  await expect(list(phone, 'managers')).toHaveText(/Mia Lopez/);
+  await expect(rowsOf(phone, 'Managers')).toHaveText(/Mia Lopez/);
   await swipe(phone, 'Ben', 'Delete');
   await expect(phone.getByText('Failed! No connection to server.')).toBeVisible();
   await expect(phone.getByRole('button', { name: 'Add' })).toBeVisible();
@@ -131,7 +131,7 @@ test('people stay in the list without a connection, and a refused message comes 
   expect(records.all(MessagePost).filter(({ message }) => message?.includes('there?'))).toEqual([]);
 });
 
-const codrivers = (page: Page) => list(page, 'driverCodrivers');
+const codrivers = (page: Page) => field(page, 'driverCodrivers').locator('ion-item');
 
 /** The co-driver in today's log. */
 async function logged(page: Page): Promise<string | null> {
@@ -229,7 +229,7 @@ test('whoever has no account yet is invited, and what is wrong or offline is sai
   await tapHeader(phone, 'Done');
   await expect(phone.getByText('Your contact is not currently registered with kovrelin.')).toBeVisible();
   await phone.getByRole('button', { name: 'OK' }).tap();
-  await expect(list(phone, 'requestedContacts')).toHaveText(/Zoe Hart/);
+  await expect(rowsOf(phone, 'Requested Contacts')).toHaveText(/Zoe Hart/);
   expect(server.operator.services.outbox.all()).toMatchObject([{ recipient: 'zoe@example.com' }]);
 
   // A co-driver is proposed without a connection, too.

@@ -1,6 +1,6 @@
 import { expect, type JSHandle, test } from '@playwright/test';
 import type { PageName } from '../../src/services/PageName.ts';
-import { choose, enterTime, field, openMaria, swipe, tapHeader, title } from './driver.ts';
+import { choose, enterTime, field, openMaria, rows, swipe, tapHeader, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -152,10 +152,7 @@ test('a driver comes back to a carrier only after the day on which he left it', 
   await goTo('SettingsPage');
   await field(page, 'addCarrier').tap();
   await page.getByRole('button', { name: 'Existing Carrier' }).tap();
-  await expect(field(page, 'carriers').locator('ion-item')).toHaveText([
-    'Northfork Freight',
-    'Ortega Hauling',
-  ]);
+  await expect(rows(page)).toHaveText(['Northfork Freight', 'Ortega Hauling']);
   await page.getByText('Northfork Freight').tap();
   await page.getByText('Joliet, IL').tap();
   await tapHeader(page, 'Done');

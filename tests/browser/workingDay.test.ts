@@ -96,7 +96,7 @@ async function expectRecords(phone: Page): Promise<void> {
   await tapButton(phone, 'More');
   await expect
     .poll(async () => {
-      const rows = await field(phone, 'logEvents').locator('ion-item').allInnerTexts();
+      const rows = await field(phone, 'content').locator('ion-item').allInnerTexts();
       return rows
         .map((row) =>
           row

@@ -1,16 +1,13 @@
-import type { ZR48Device } from '../../eld/ZR48Manager.ts';
 import { countText } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { onTap, Template, tag, text } from '../../ui/binder.ts';
+import { Template, tag } from '../../ui/binder.ts';
 import { savingMessage } from '../../ui/fields/LoadingMessage.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
 import { Page } from '../../ui/Page.ts';
+import { rowList } from '../../ui/records/RowList.ts';
 import { attempt, toastSuccess } from '../../ui/shell/toasts.ts';
-import './ZR48DevicesPage.css';
 import html from './ZR48DevicesPage.html?raw';
 
 const template = new Template('ZR48DevicesPage', html);
-const rowTemplate = template.row('deviceListItem');
 
 const noDevices = 'No devices found!';
 
@@ -20,14 +17,14 @@ export class ZR48DevicesPage extends Page {
   protected readonly view = template.bind(this.owner, {
     status: savingMessage,
     scanButton: tag('ion-button', () => this.#toggleScan()),
-    devices: rowsFrom(rowTemplate, ({ name, id }: ZR48Device) => ({
-      deviceListItem: onTap(() => this.#connect(id)),
-      name: text(name),
-      deviceId: text(id),
-    })),
+    devices: rowList,
   });
   readonly #refreshListSoon = this.owner.debounce(150, () => {
-    this.view.devices.items = this.app.eld.devices;
+    this.view.devices.rows = this.app.eld.devices.map(({ id, name }) => ({
+      title: name,
+      description: id,
+      open: () => this.#connect(id),
+    }));
   });
 
   constructor(app: AppServices) {

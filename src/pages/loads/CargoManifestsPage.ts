@@ -1,21 +1,14 @@
 import { CargoManifest, sortLoads } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
-import { renderedList } from '../../ui/fields/RenderedList.ts';
-import { LivePage } from '../../ui/forms/LivePage.ts';
+import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { addLoad } from './addLoad.ts';
-import html from './CargoManifestsPage.html?raw';
 import { loadRow } from './loadRow.ts';
 
-const template = new Template('CargoManifestsPage', html);
-
 /** The driver's loads, the one that is due last on top. */
-export class CargoManifestsPage extends LivePage {
+export class CargoManifestsPage extends ListPage {
   override readonly header = { title: 'Loads', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [CargoManifest], delay: 0 };
-  protected readonly view = template.bind(this.owner, {
-    cargos: renderedList((load: CargoManifest) => loadRow(this.app, this.owner, load, 'CargoFormPage')),
-  });
+  protected override readonly order = 'as given';
 
   override shown(): void {
     const { clock, dates, history, selected, selectedDutyStatusEvent } = this.app;
@@ -27,11 +20,13 @@ export class CargoManifestsPage extends LivePage {
     super.shown();
   }
 
-  protected refresh(): void {
+  protected rows() {
     const { cache, clock } = this.app;
     const isDeclined = (load: CargoManifest) => ['rejected', 'cancelled'].includes(cache.loadProgress(load));
     const loads = cache.list(CargoManifest).filter((load) => !isDeclined(load));
-    this.view.cargos.items = sortLoads(loads, clock.now(), 'latest first');
+    return sortLoads(loads, clock.now(), 'latest first').map((load) =>
+      loadRow(this.app, this.owner, load, 'CargoFormPage'),
+    );
   }
 
   protected override onDone(): void {

@@ -1,5 +1,3 @@
-import '../../ui/records/logRows.css';
-import './loadRow.css';
 import {
   CargoManifest,
   type DriverCargoManifest,
@@ -9,13 +7,10 @@ import {
 import { formatInZone } from '../../time/formats.ts';
 import { hourMs, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { icon, onTap, Template, text } from '../../ui/binder.ts';
 import type { Owner } from '../../ui/owner.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
-import html from './LoadRow.html?raw';
-
-const template = new Template('LoadRow', html);
 
 /** A load in a list: where it stands and, with a swipe, what the driver can do with it. A tap selects and opens it. */
 export function loadRow(
@@ -24,7 +19,7 @@ export function loadRow(
   load: CargoManifest,
   page: 'CargoFormPage' | 'CargoPickupFormPage',
   afterReject = () => {},
-): HTMLElement {
+): Row {
   const { cache, clock, dates, history, selected } = app;
   const link = cache.driverCargoManifestOfManifest(load.uuid);
   const progress = cache.loadProgress(load);
@@ -35,22 +30,21 @@ export function loadRow(
     selected.put('DriverCargoManifest', next === 'CargoDeliveryFormPage' ? link : null);
     history.goTo(next);
   };
-  const { element } = template.bind(owner, {
-    'cargo-item': onTap(() => open(page)),
-    typeIcon: icon(loadProgresses[progress].icon),
-    billNumber: text(load.billNumber),
-    product: text(load.product),
-    description: text(loadProgresses[progress].text),
-    time: text(
-      time === null ? '' : formatInZone('MMM Do, h:mm a', time, zone ?? dates.getTerminalTimeZone()),
-    ),
-    pickupCargoManifest: onTap(() => open('CargoPickupFormPage'), canPickUp),
-    deliverCargoManifest: onTap(() => open('CargoDeliveryFormPage'), progress === 'hauling'),
-    rejectCargoManifest: onTap(() => reject(app, load, afterReject), canReject(app, load)),
-    deleteCargoManifest: onTap(() => remove(app, owner, load), isOwn(app, load)),
-  });
-  element.dataset.urgency = urgency(progress, time, clock.now());
-  return element;
+  return {
+    icon: loadProgresses[progress].icon,
+    title: load.billNumber,
+    description: loadProgresses[progress].text,
+    figure: load.product,
+    note: time === null ? null : formatInZone('MMM Do, h:mm a', time, zone ?? dates.getTerminalTimeZone()),
+    tone: urgency(progress, time, clock.now()),
+    open: () => open(page),
+    actions: {
+      Pickup: canPickUp ? () => open('CargoPickupFormPage') : null,
+      Deliver: progress === 'hauling' ? () => open('CargoDeliveryFormPage') : null,
+      Reject: canReject(app, load) ? () => reject(app, load, afterReject) : null,
+      Delete: isOwn(app, load) ? () => remove(app, owner, load) : null,
+    },
+  };
 }
 
 /**
@@ -73,10 +67,10 @@ const isToPickUp = ({ status }: CargoManifest, progress: LoadProgress) =>
   progress === 'delivered' ? status === 'Dropped' || status === 'Assigned' : progress !== 'hauling';
 
 /** The driver is late, should hurry, or has time. */
-function urgency(progress: LoadProgress, time: number | null, now: number): 'late' | 'soon' | 'none' {
-  if (progress === 'delivered' || time === null) return 'none';
+function urgency(progress: LoadProgress, time: number | null, now: number): Row['tone'] {
+  if (progress === 'delivered' || time === null) return null;
   if (time < now) return 'late';
-  return progress === 'hauling' && time <= now + 12 * hourMs ? 'soon' : 'none';
+  return progress === 'hauling' && time <= now + 12 * hourMs ? 'soon' : null;
 }
 
 const isOwn = ({ account }: AppServices, { accountId }: CargoManifest) =>

@@ -1,36 +1,30 @@
-import '../../ui/records/logRows.css';
 import { Carrier, DriverTerminal } from '../../records/index.ts';
-import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { LivePage } from '../../ui/forms/LivePage.ts';
-import html from './DriverTerminalsPage.html?raw';
+import { byTitle, ListPage } from '../../ui/forms/ListPage.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { terminalsOfRange } from './sendLogs.ts';
 
-const template = new Template('DriverTerminalsPage', html);
-const rowTemplate = template.row('driverTerminal');
-
 /** Which of several carriers the logs are sent for. */
-export class DriverTerminalsPage extends LivePage {
+export class DriverTerminalsPage extends ListPage {
   override readonly header = { done: null };
   protected readonly changes = { types: [DriverTerminal, Carrier], delay: 100 };
-  protected readonly view = template.bind(this.owner, {
-    driverTerminals: rowsFrom(rowTemplate, (terminal: DriverTerminal | null) => this.#row(terminal)),
-  });
+  protected override readonly order = 'as given';
 
-  protected refresh(): void {
-    this.view.driverTerminals.items = [null, ...terminalsOfRange(this.app)];
+  protected rows() {
+    const { cache } = this.app;
+    const carriers = terminalsOfRange(this.app).map((terminal) =>
+      this.#row(cache.findByUuid(Carrier, terminal.carrierUuid)?.name ?? 'Missing carrier', terminal),
+    );
+    return { 'Select Carrier': [this.#row('All Carriers', null), ...byTitle(carriers)] };
   }
 
-  /** Without a terminal, the row of all carriers. */
-  #row(terminal: DriverTerminal | null): Widgets {
-    const { cache, history, sendLogParameters } = this.app;
-    const carrier = cache.findByUuid(Carrier, terminal?.carrierUuid ?? null);
+  #row(title: string, terminal: DriverTerminal | null): Row {
+    const { history, sendLogParameters } = this.app;
     return {
-      driverTerminal: onTap(() => {
+      title,
+      open() {
         sendLogParameters.terminal = terminal;
         history.goTo('EmailFaxPage');
-      }),
-      carrierName: text(terminal ? (carrier?.name ?? 'Missing carrier') : 'All Carriers'),
+      },
     };
   }
 }

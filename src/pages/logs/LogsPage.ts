@@ -4,14 +4,13 @@ import {
   type DriverLog,
   DutyStatusLogEvent,
   isBlank,
-  type LogEventItem,
   shownNumber,
   VehicleInspectionLogEvent,
 } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
-import { renderedList } from '../../ui/fields/RenderedList.ts';
 import { iconNamed } from '../../ui/icons.ts';
+import { rowList } from '../../ui/records/RowList.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { DayView } from './DayView.ts';
 import { dutyStatusRow } from './dutyStatusRow.ts';
@@ -42,9 +41,7 @@ export class LogsPage extends DayView {
     odometer: plain,
     showAllButton: onTap(() => this.app.history.goTo('ShowAllLogEvents')),
     addDutyStatusButton: onTap(() => this.#addDutyStatus()),
-    dutyStatusList: renderedList((period: LogEventItem, owner) =>
-      dutyStatusRow(this.app, period, this.log.timezone, owner),
-    ),
+    dutyStatusList: rowList,
   });
   #judged: SelectedDay | null = null;
 
@@ -73,7 +70,9 @@ export class LogsPage extends DayView {
     this.#showViolations();
     const isFaultless = summary !== null && violations.length === 0;
     show(certifiedIcon, !!this.log.driverSignature && isFaultless);
-    dutyStatusList.items = periods.toReversed();
+    dutyStatusList.rows = periods
+      .toReversed()
+      .map((period) => dutyStatusRow(this.app, period, this.log.timezone));
     const hasRecords = records.some((record) => !(record instanceof DutyStatusLogEvent));
     show(showAllButton, hasRecords);
   }

@@ -1,4 +1,3 @@
-import { statusBadge } from '../../graph/statusBadge.ts';
 import {
   countText,
   DutyStatusLogEvent,
@@ -13,65 +12,56 @@ import {
 import { toLogEvent } from '../../sync/notificationEvents.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { sameDayInZone } from '../../time/zones.ts';
-import { onTap, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { LivePage } from '../../ui/forms/LivePage.ts';
-import '../../ui/records/logRows.css';
+import { ListPage } from '../../ui/forms/ListPage.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { alert } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
-import html from './AlertsPage.html?raw';
 
-const template = new Template('AlertsPage', html);
-const rowTemplate = template.row('notificationListItem');
-
-/** What was noticed, in the fields of its row. */
-function contentOf(notification: Notification): Widgets {
+/** What was noticed. */
+function contentOf(notification: Notification): Pick<Row, 'status' | 'title' | 'description'> {
   if (notification instanceof DutyStatusNotification) {
     const { odometer, odometerUnits, status } = notification;
     return {
-      row: (row) => status && row.prepend(statusBadge(status)),
-      title: text(`${shownNumber(odometer)} ${odometerUnits ?? ''}`),
-      description: text(placeText(notification)),
+      status,
+      title: `${shownNumber(odometer)} ${odometerUnits ?? ''}`,
+      description: placeText(notification),
     };
   }
-  if (!(notification instanceof StateLineNotification)) return {};
+  if (!(notification instanceof StateLineNotification)) return { title: null };
   const { odometer, stateEntering, stateExiting } = notification;
   return {
-    title: text('State Line'),
-    description: text(`${stateExiting} to ${stateEntering} - ${shownNumber(odometer)}`),
+    title: 'State Line',
+    description: `${stateExiting} to ${stateEntering} - ${shownNumber(odometer)}`,
   };
 }
 
 /** What the server has noticed and the log lacks. The driver accepts it, rejects it or looks at it first. */
-export class AlertsPage extends LivePage {
+export class AlertsPage extends ListPage {
   override readonly header = { title: 'Loading...', done: null };
   protected readonly changes = { types: [Notification], delay: 10, onLoad: true };
-  protected readonly view = template.bind(this.owner, {
-    alertsList: rowsFrom(rowTemplate, (notification: Notification) => this.#row(notification)),
-  });
+  protected override readonly order = 'as given';
 
   override shown(): void {
     super.shown();
     this.app.notificationManager.fetchNotifications();
   }
 
-  protected refresh(): void {
+  protected rows() {
     const notifications = this.app.cache.list(Notification).toSorted(latestFirst);
-    this.view.alertsList.items = notifications;
     this.setHeader({ title: countText(notifications.length, 'No events', '1 event', 'events') });
+    return notifications.map((notification) => this.#row(notification));
   }
 
-  #row(notification: Notification): Widgets {
+  #row(notification: Notification): Row {
     const { timezone } = notification;
     const time = notification.time ?? 0;
     const isToday = sameDayInZone(time, this.app.clock.now(), timezone);
     return {
-      'notification-item': onTap(() => this.#open(notification)),
       ...contentOf(notification),
-      duration: text(`${formatInZone('hh:mm A', time, timezone)} ${zoneAbbreviation(time, timezone)}`),
-      day: text(isToday ? 'Today' : formatInZone('MMM Do', time, timezone)),
-      acceptButton: onTap(() => this.#accept(notification)),
-      rejectButton: onTap(() => this.#remove(notification)),
+      figure: `${formatInZone('hh:mm A', time, timezone)} ${zoneAbbreviation(time, timezone)}`,
+      note: isToday ? 'Today' : formatInZone('MMM Do', time, timezone),
+      open: () => this.#open(notification),
+      actions: { Accept: () => this.#accept(notification), Reject: () => this.#remove(notification) },
     };
   }
 

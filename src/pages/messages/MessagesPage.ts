@@ -3,7 +3,7 @@ import type { SelectedContact } from '../../services/selections.ts';
 import { relativeText } from '../../time/durations.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, Template, tag, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
+import { renderedList } from '../../ui/fields/RenderedList.ts';
 import { askServer, noWait } from '../../ui/forms/askServer.ts';
 import { Page } from '../../ui/Page.ts';
 import { scrollBottom, showFooter } from '../../ui/shell/PageShell.ts';
@@ -21,7 +21,7 @@ const nameOf = (contact: SelectedContact['contact']) =>
 /** What the driver and one other person have written to each other, the latest at the bottom. */
 export class MessagesPage extends Page {
   protected readonly view = template.bind(this.owner, {
-    messages: rowsFrom(rowTemplate, (post: MessagePost) => this.#row(post)),
+    messages: renderedList((post: MessagePost, owner) => rowTemplate.bind(owner, this.#row(post)).element),
   });
   readonly #reply = replyTemplate.bind(this.owner, {
     message: tag('ion-input'),

@@ -1,32 +1,19 @@
 import { countText, DriverContact, type Manager } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { onTap, plain, Template, text, type Widget, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { revealOnTap } from '../../ui/fields/revealOnTap.ts';
 import { askServer, NotConnected, noWait } from '../../ui/forms/askServer.ts';
-import { LivePage } from '../../ui/forms/LivePage.ts';
-import { Badge } from '../../ui/frame/Badge.ts';
+import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
-import '../../ui/records/logRows.css';
+import type { Row } from '../../ui/records/ListRow.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
-import html from './ContactsPage.html?raw';
 
-const template = new Template('ContactsPage', html);
-const rowTemplate = template.row('contactListItem');
-
-const unreadOf = (uuid: string | null) => `new.message.posts.count.${uuid}` as const;
+const unreadKey = (uuid: string | null) => `new.message.posts.count.${uuid}` as const;
 
 type ContactCall = 'acceptDriverContact' | 'deleteDriverContact';
 
 /** The people to write to. The server says who manages the driver; contacts are on the phone. */
-export class ContactsPage extends LivePage {
+export class ContactsPage extends ListPage {
   override readonly header = { title: 'Loading Contacts...', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [DriverContact], delay: 100 };
-  protected readonly view = template.bind(this.owner, {
-    managers: rowsFrom(rowTemplate, (manager: Manager) => this.#managerRow(manager)),
-    contacts: rowsFrom(rowTemplate, (contact: DriverContact) => this.#contactRow(contact)),
-    requestedContacts: rowsFrom(rowTemplate, (contact: DriverContact) => this.#contactRow(contact)),
-  });
 
   /** Lists the people as soon as there is a connection, which the page says is missing. */
   readonly #awaitConnection = this.owner.debounce(2000, () => {
@@ -36,7 +23,7 @@ export class ContactsPage extends LivePage {
 
   constructor(app: AppServices) {
     super(app);
-    this.hear('NewMessagePosts', () => this.#showPeople());
+    this.hear('NewMessagePosts', () => super.refresh());
   }
 
   override shown(): void {
@@ -48,15 +35,15 @@ export class ContactsPage extends LivePage {
     this.app.history.goTo('ContactSearchPage');
   }
 
-  protected async refresh(): Promise<void> {
+  protected override async refresh(): Promise<void> {
     const { cache, selectedContact } = this.app;
-    this.#showPeople();
+    super.refresh();
     this.setHeader({ title: 'Loading Contacts...' });
     try {
       await askServer(this.app, this.owner, noWait, 'findManagersForDriver', [], (managers) => {
         selectedContact.managers = managers ?? [];
       });
-      this.#showPeople();
+      super.refresh();
       const people = cache.list(DriverContact).length + selectedContact.managers.length;
       this.setHeader({ title: countText(people, 'No Contacts', '1 Person', 'People') });
     } catch (error) {
@@ -66,54 +53,48 @@ export class ContactsPage extends LivePage {
         return;
       }
       console.error('Failed to get the list of managers.', error);
-      this.view.managers.items = [];
+      selectedContact.managers = [];
+      super.refresh();
       this.setHeader({ title: 'Service Unavailable!' });
     }
   }
 
-  #showPeople(): void {
-    const { contacts, managers, requestedContacts } = this.view;
+  protected rows() {
     const known = this.app.cache.list(DriverContact);
-    managers.items = this.app.selectedContact.managers;
-    contacts.items = known.filter(({ accepted }) => accepted);
-    requestedContacts.items = known.filter(({ accepted }) => !accepted);
-  }
-
-  #managerRow(manager: Manager): Widgets {
-    const { accountId, name, uuid } = manager;
+    const rowsOf = (contacts: DriverContact[]) => contacts.map((contact) => this.#contactRow(contact));
     return {
-      contactListItem: (row) => Object.assign(row, { disabled: true }),
-      'contact-item': this.#person(uuid, () => this.#writeTo(manager)),
-      contactName: text(name),
-      contactAccount: text(accountId),
+      Managers: this.app.selectedContact.managers.map((manager) => this.#managerRow(manager)),
+      Contacts: rowsOf(known.filter(({ accepted }) => accepted)),
+      'Requested Contacts': rowsOf(known.filter(({ accepted }) => !accepted)),
     };
   }
 
-  #contactRow(contact: DriverContact): Widgets {
+  #managerRow(manager: Manager): Row {
+    return {
+      title: manager.name,
+      description: manager.accountId,
+      unread: this.#unreadOf(manager.uuid),
+      open: () => this.#writeTo(manager),
+    };
+  }
+
+  #contactRow(contact: DriverContact): Row {
     const { accepted, contactName, contactUuid, requested } = contact;
-    const change = (call: ContactCall, verb: string, isOffered = true) =>
-      onTap(({ target }) => {
-        (target as Element).closest('ion-item-sliding')?.close();
-        this.#change(call, verb, contact);
-      }, isOffered);
     return {
-      contactListItem: accepted ? plain : revealOnTap,
-      'contact-item': this.#person(contactUuid, () => accepted && this.#writeTo(contact)),
-      contactName: text(contactName),
-      contactAccount: text(accepted ? '' : requested ? "Need contact's approval" : 'Need your approval'),
-      approveContact: change('acceptDriverContact', 'approve', !accepted && !requested),
-      deleteContact: change('deleteDriverContact', 'delete'),
+      title: contactName,
+      description: accepted ? null : requested ? "Need contact's approval" : 'Need your approval',
+      unread: this.#unreadOf(contactUuid),
+      open: accepted ? () => this.#writeTo(contact) : null,
+      actions: {
+        Accept: accepted || requested ? null : () => this.#change('acceptDriverContact', 'approve', contact),
+        Delete: () => this.#change('deleteDriverContact', 'delete', contact),
+      },
     };
   }
 
-  /** With the number of messages from that person that nobody has read. */
-  #person(uuid: string | null, open: () => void): Widget<void> {
-    return (item) => {
-      const badge = new Badge('newMessages');
-      badge.show(this.app.keys.getInteger(unreadOf(uuid)) ?? 0);
-      item.append(badge.element);
-      item.addEventListener('click', open);
-    };
+  /** The number of messages from that person that nobody has read. */
+  #unreadOf(uuid: string | null): number {
+    return this.app.keys.getInteger(unreadKey(uuid)) ?? 0;
   }
 
   #writeTo(contact: Manager | DriverContact): void {

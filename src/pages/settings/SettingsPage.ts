@@ -1,4 +1,3 @@
-import '../../ui/records/logRows.css';
 import { version } from '../../../package.json';
 import { settings } from '../../platform/settings.ts';
 import { shellPlugin } from '../../platform/shellPlugins.ts';
@@ -23,21 +22,18 @@ import {
 } from '../../services/codrivers.ts';
 import type { PageName } from '../../services/PageName.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { onTap, show, Template, text, type Widgets } from '../../ui/binder.ts';
-import { rowsFrom } from '../../ui/fields/RenderedList.ts';
-import { revealOnTap } from '../../ui/fields/revealOnTap.ts';
+import { onTap, show, Template, text } from '../../ui/binder.ts';
+import { byTitle } from '../../ui/forms/ListPage.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
+import { rowList } from '../../ui/records/RowList.ts';
 import { showActionSheet } from '../../ui/shell/sheets.ts';
 import { attempt, toastError } from '../../ui/shell/toasts.ts';
 import { openAuthorization } from './authorizations.ts';
 import { SettingList } from './SettingList.ts';
 import html from './SettingsPage.html?raw';
-import './settings.css';
 
 const template = new Template('SettingsPage', html);
-const accountRow = template.row('driverListItem');
-const terminalRow = template.row('driverTerminal');
-const codriverRow = template.row('driverCodriver');
 
 const codriverTexts = {
   Pending: 'Pending your approval',
@@ -45,8 +41,6 @@ const codriverTexts = {
   Assigned: 'Assigned',
   Rejected: 'Rejected by codriver',
 } as const;
-
-type CodriverChange = 'approve' | 'reject' | 'delete';
 
 const newOrExisting: { text: string; page: PageName }[] = [
   { text: 'New Carrier', page: 'CarrierFormPage' },
@@ -66,11 +60,11 @@ export class SettingsPage extends LivePage {
     onLoad: true,
   };
   protected readonly view = template.bind(this.owner, {
-    driverAccounts: rowsFrom(accountRow, (driver: Driver) => this.#accountRow(driver)),
+    driverAccounts: rowList,
     addCarrier: onTap(() => this.#addCarrier()),
-    driverTerminals: rowsFrom(terminalRow, (link: DriverTerminal) => this.#terminalRow(link)),
+    driverTerminals: rowList,
     addCodriver: onTap(() => this.app.history.goTo('DriverCodriverFormPage')),
-    driverCodrivers: rowsFrom(codriverRow, (item: CodriverItem) => this.#codriverRow(item)),
+    driverCodrivers: rowList,
     settings: (element, owner) => new SettingList(element, owner, this.app, false),
     version: text(`Version: ${version}`),
     emailTechSupport: onTap(() => mailbox && recorder()?.emailLog(mailbox), !!mailbox && !!recorder()),
@@ -88,10 +82,16 @@ export class SettingsPage extends LivePage {
   protected refresh(): void {
     const { account, cache } = this.app;
     const { addCodriver, driverAccounts, driverCodrivers, driverTerminals, settings } = this.view;
-    driverAccounts.items = cache.list(Driver);
-    driverTerminals.items = cache.currentDriverTerminals();
+    const isOwn = ({ accountId }: Driver) => accountId === account.getLocalUser()?.accountId;
+    const drivers = cache.list(Driver);
+    const others = drivers.filter((driver) => !isOwn(driver));
+    driverAccounts.rows = [
+      ...drivers.filter(isOwn).map((driver) => this.#accountRow(driver)),
+      ...byTitle(others.map((driver) => this.#accountRow(driver))),
+    ];
+    driverTerminals.rows = byTitle(cache.currentDriverTerminals().map((link) => this.#terminalRow(link)));
     const codrivers = codriverItems(cache.list(DriverCodriver), account.driverUuid());
-    driverCodrivers.items = codrivers;
+    driverCodrivers.rows = byTitle(codrivers.map((item) => this.#codriverRow(item)));
     show(addCodriver, canPropose(codrivers));
     settings.refresh();
   }
@@ -106,7 +106,7 @@ export class SettingsPage extends LivePage {
     if (choice) history.goTo(choice.page);
   }
 
-  #accountRow(driver: Driver): Widgets {
+  #accountRow(driver: Driver): Row {
     const { account, history, selected } = this.app;
     const { accountId, firstName, lastName } = driver;
     const isOwn = accountId === account.getLocalUser()?.accountId;
@@ -114,59 +114,56 @@ export class SettingsPage extends LivePage {
     const isAuthorized = isOwn || openAuthorization(this.app, driver) !== null;
     const sharing = isAuthorized ? 'DeauthorizeAccountPage' : 'SharedAccountPage';
     return {
-      driverListItem: onTap(() => {
+      title: isOwn ? 'Your Account' : isPerson ? 'Codriver Account' : 'Carrier Account',
+      description: isPerson ? fullName(firstName, lastName) : accountId,
+      note: isAuthorized ? 'Authorized' : 'Not Authorized',
+      tone: isAuthorized ? 'good' : null,
+      open() {
         selected.put('Driver', driver);
         history.goTo(isOwn ? 'MyAccountPage' : sharing);
-      }),
-      accountTitle: text(isOwn ? 'Your Account' : isPerson ? 'Codriver Account' : 'Carrier Account'),
-      accountId: text(isPerson ? fullName(firstName, lastName) : accountId),
-      accountEnabled(element) {
-        element.textContent = isAuthorized ? 'Authorized' : 'Not Authorized';
-        element.classList.add(isAuthorized ? 'badge-balanced' : 'badge-assertive');
       },
     };
   }
 
-  #terminalRow(link: DriverTerminal): Widgets {
+  #terminalRow(link: DriverTerminal): Row {
     const { cache, dates, history, selected } = this.app;
     const { carrierUuid, dateTerminated, terminalUuid } = link;
     const terminal = cache.findByUuid(Terminal, terminalUuid);
-    const day = dateTerminated && formatInZone('MM/DD/YYYY', dateTerminated, dates.getTerminalTimeZone());
     return {
-      driverTerminal: revealOnTap,
-      carrierName: text(cache.findByUuid(Carrier, carrierUuid)?.name ?? 'Missing carrier'),
-      terminalAddress: text(terminal && placeText(terminal)),
-      dateTerminated: text(day || ''),
-      terminateDriverTerminal: onTap(() => {
-        selected.put('DriverTerminal', link);
-        history.goTo('TerminateDriverTerminalPage');
-      }),
-      deleteDriverTerminal: onTap(() =>
-        attempt('Failed to delete driver terminal.', 'Delete failed.', () => cache.remove(link)),
-      ),
+      title: cache.findByUuid(Carrier, carrierUuid)?.name ?? 'Missing carrier',
+      description: terminal && placeText(terminal),
+      note: dateTerminated ? formatInZone('MM/DD/YYYY', dateTerminated, dates.getTerminalTimeZone()) : null,
+      actions: {
+        Terminate() {
+          selected.put('DriverTerminal', link);
+          history.goTo('TerminateDriverTerminalPage');
+        },
+        Delete: () =>
+          attempt('Failed to delete driver terminal.', 'Delete failed.', () => cache.remove(link)),
+      },
     };
   }
 
-  #codriverRow(item: CodriverItem): Widgets {
+  #codriverRow(item: CodriverItem): Row {
     const { link, state } = item;
     const { accountId, codriverFirstName, codriverLastName } = link;
     // What the driver has proposed names himself; the other one is known by the account alone.
     const isOwnProposal = state === 'Requested' || state === 'Rejected';
     const isPending = state === 'Pending';
-    const offer = (verb: CodriverChange, change: () => void, isOffered: boolean) =>
-      onTap(() => this.#changeCodriver(verb, change), isOffered);
+    const { app } = this;
     return {
-      driverCodriver: revealOnTap,
-      accountId: text(isOwnProposal ? accountId : fullName(codriverFirstName, codriverLastName)),
-      status: text(codriverTexts[state]),
-      approveDriverCodriver: offer('approve', () => approve(this.app, link), isPending),
-      disapproveDriverCodriver: offer('reject', () => reject(this.app, link), isPending),
-      deleteDriverCodriver: offer('delete', () => endPairing(this.app, item), !isPending),
+      title: isOwnProposal ? accountId : fullName(codriverFirstName, codriverLastName),
+      description: codriverTexts[state],
+      actions: {
+        Approve: isPending ? () => this.#changeCodriver('approve', () => approve(app, link)) : null,
+        Reject: isPending ? () => this.#changeCodriver('reject', () => reject(app, link)) : null,
+        Delete: isPending ? null : () => this.#changeCodriver('delete', () => endPairing(app, item)),
+      },
     };
   }
 
   /** The lists follow from the cache. */
-  #changeCodriver(verb: CodriverChange, change: () => void): void {
+  #changeCodriver(verb: 'approve' | 'reject' | 'delete', change: () => void): void {
     try {
       change();
     } catch (error) {

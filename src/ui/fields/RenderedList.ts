@@ -1,4 +1,4 @@
-import type { RowTemplate, Widget, Widgets } from '../binder.ts';
+import type { Widget } from '../binder.ts';
 import { Owner } from '../owner.ts';
 
 /** Makes the element of one row. What the row starts goes with `owner`: with the row. */
@@ -27,9 +27,3 @@ export const renderedList =
   <T>(render: RowRenderer<T>): Widget<RenderedList<T>> =>
   (element, owner) =>
     new RenderedList(element, owner, render);
-
-/** A list whose rows are made from a template, with the widgets that show an item in it. */
-export const rowsFrom = <T>(
-  template: RowTemplate,
-  widgetsOf: (item: T) => Widgets,
-): Widget<RenderedList<T>> => renderedList((item, owner) => template.bind(owner, widgetsOf(item)).element);

@@ -3,8 +3,12 @@ import type { Row } from '../records/ListRow.ts';
 import { RowList } from '../records/RowList.ts';
 import { LivePage } from './LivePage.ts';
 
+/** As a person looks something up; what has the same title, by what is below it. */
 export const byTitle = (rows: readonly Row[]): Row[] =>
-  rows.toSorted((a, b) => compareNames(a.title ?? '', b.title ?? ''));
+  rows.toSorted(
+    (a, b) =>
+      compareNames(a.title ?? '', b.title ?? '') || compareNames(a.description ?? '', b.description ?? ''),
+  );
 
 function rootOfLists(): HTMLElement {
   const root = document.createElement('div');
@@ -37,6 +41,7 @@ export abstract class ListPage extends LivePage {
     title.textContent = heading;
     const element = document.createElement('ion-list');
     element.inset = true;
+    if (heading) element.ariaLabel = heading;
     this.element.append(...(heading ? [title] : []), element);
     const list = new RowList(element, this.owner);
     this.#lists.set(heading, list);

@@ -1,17 +1,27 @@
 import './logRows.css';
+import { statusBadge } from '../../graph/statusBadge.ts';
+import type { DutyStatus } from '../../records/DutyStatus.ts';
+import { Badge } from '../frame/Badge.ts';
 import { iconNamed } from '../icons.ts';
 
 /** What a row of a list shows, and what the driver can do with it. */
 export interface Row {
   readonly icon?: string;
+  readonly status?: DutyStatus | null;
   /** What it is. */
   readonly title: string | null;
   readonly description?: string | null;
   /** What is known of it, at the right. */
   readonly figure?: string | null;
   readonly note?: string | null;
+  /** What the note means to the driver. */
+  readonly tone?: 'late' | 'soon' | 'good' | null;
+  /** How many messages wait there. */
+  readonly unread?: number;
+  /** Explains why the record doesn't suit the duty status of its time. */
+  readonly warn?: (() => void) | null;
   /** What a tap opens. Without it, a tap shows what a swipe would: not everybody thinks of swiping. */
-  readonly open?: () => void;
+  readonly open?: (() => void) | null;
   /** What a swipe offers, by the word on its button; `null` is not offered now. */
   readonly actions?: Readonly<Record<string, (() => void) | null>>;
 }
@@ -24,17 +34,26 @@ export class ListRow {
 
   /** A later row that looks the same can take the place of `row`. */
   constructor(public row: Row) {
-    const { actions, icon, open } = row;
-    const item = document.createElement('ion-item');
+    const { actions, icon, open, status, tone, unread, warn } = row;
     const texts = document.createElement('div');
     texts.className = 'log-row';
+    if (status) texts.append(statusBadge(status));
+    if (warn) texts.append(this.#warning());
     texts.append(this.#column('title', 'description'), this.#column('figure', 'note'));
+
+    const item = document.createElement('ion-item');
+    item.button = true;
+    item.detail = !!open;
+    if (tone) item.dataset.tone = tone;
     if (icon) item.append(iconNamed(icon, 'start'));
     item.append(texts);
-    item.button = true;
-    item.detail = open !== undefined;
-    this.element = actions ? this.#withActions(item, actions) : item;
+    if (unread) {
+      const badge = new Badge('newMessages');
+      badge.show(unread);
+      item.append(badge.element);
+    }
     item.addEventListener('click', () => this.row.open?.());
+    this.element = actions ? this.#withActions(item, actions) : item;
   }
 
   #column(first: 'title' | 'figure', second: 'description' | 'note'): HTMLElement {
@@ -49,6 +68,19 @@ export class ListRow {
       column.append(text);
     }
     return column;
+  }
+
+  #warning(): HTMLElement {
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'status-warning';
+    button.ariaLabel = 'Wrong duty status';
+    button.append(iconNamed('warning'));
+    button.addEventListener('click', (tap) => {
+      tap.stopPropagation();
+      this.row.warn?.();
+    });
+    return button;
   }
 
   #withActions(item: HTMLElement, actions: NonNullable<Row['actions']>): HTMLElement {

@@ -1,9 +1,9 @@
-import { type DutyStatus, type LogEvent, latestFirst, statusTitle } from '../../records/index.ts';
+import { type DutyStatus, latestFirst, statusTitle } from '../../records/index.ts';
 import type { AppServices } from '../AppServices.ts';
 import { onTap, plain, Template, type Widget } from '../binder.ts';
-import { renderedList } from '../fields/RenderedList.ts';
 import type { Owner } from '../owner.ts';
 import html from './NonDutyStatusComponent.html?raw';
+import { rowList } from './RowList.ts';
 import { recordRow } from './recordRow.ts';
 import { showRecordSheet } from './recordSheets.ts';
 
@@ -24,7 +24,7 @@ class NonDutyStatusComponent {
       addEventButton: onTap(() => {
         if (this.#status !== null) showRecordSheet(app, owner, this.#status, 'History');
       }),
-      nonDutyStatusItems: renderedList((record: LogEvent, rowOwner) => recordRow(app, record, rowOwner)),
+      nonDutyStatusItems: rowList,
     });
     element.replaceChildren(this.#view.element);
   }
@@ -35,7 +35,9 @@ class NonDutyStatusComponent {
     if (status === null) return;
     const records = this.app.selectedDutyStatusEvent.recordsOfSelected() ?? [];
     this.#view.headerTitle.textContent = `${statusTitle(status)} Records`;
-    this.#view.nonDutyStatusItems.items = records.toSorted(latestFirst);
+    this.#view.nonDutyStatusItems.rows = records
+      .toSorted(latestFirst)
+      .map((record) => recordRow(this.app, record));
   }
 }
 

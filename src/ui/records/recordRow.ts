@@ -1,4 +1,3 @@
-import './logRows.css';
 import {
   DriverTrip,
   type DutyStatus,
@@ -14,14 +13,11 @@ import { durationText } from '../../time/durations.ts';
 import { formatInZone } from '../../time/formats.ts';
 import type { ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import { onTap, Template, text } from '../binder.ts';
 import { Owner } from '../owner.ts';
 import { alert } from '../shell/popups.ts';
 import { deleteRecord } from './deleteRecord.ts';
-import html from './RecordRow.html?raw';
+import type { Row } from './ListRow.ts';
 import { openRecord } from './recordForms.ts';
-
-const template = new Template('RecordRow', html);
 
 /** The zone in which the driver's log of that day is kept. */
 const logZone = ({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId =>
@@ -60,28 +56,25 @@ function wrongStatusText(time: string, status: DutyStatus | null, suitable: Duty
   );
 }
 
-/** One record of a list. A tap opens its form, a swipe shows how to delete it. */
-export function recordRow(app: AppServices, record: LogEvent, owner: Owner, isOfOneDay = true): HTMLElement {
+/** One record of a list. A tap opens its form. */
+export function recordRow(app: AppServices, record: LogEvent, isOfOneDay = true): Row {
   const time = timeText(app, record, isOfOneDay);
   const { belongsIn, title } = recordKind(record);
   const [description, additional] = details(app, record);
   const status = app.cache.dutyStatusValueAt(record.time ?? 0);
-  const warn = (tap: MouseEvent) => {
-    tap.stopPropagation();
-    // The list may be drawn anew while the driver reads.
-    alert(new Owner(), 'Wrong duty status.', wrongStatusText(time, status, belongsIn));
-  };
-  return template.bind(owner, {
-    'nonduty-status-item': onTap(() => {
+  // The list may be drawn anew while the driver reads.
+  const warn = () => alert(new Owner(), 'Wrong duty status.', wrongStatusText(time, status, belongsIn));
+  return {
+    title: title(record),
+    description,
+    figure: time,
+    note: additional,
+    warn: belongsIn !== null && status !== belongsIn ? warn : null,
+    open() {
       // A vehicle's form is not about a day.
       if (!(record instanceof VehicleLogEvent)) app.dates.showDay(record.time ?? 0);
       openRecord(app, record, 'History');
-    }),
-    icon: onTap(warn, belongsIn !== null && status !== belongsIn),
-    title: text(title(record)),
-    description: text(description),
-    time: text(time),
-    additional: text(additional),
-    deleteButton: onTap(() => deleteRecord(app.cache, record)),
-  }).element;
+    },
+    actions: { Delete: () => deleteRecord(app.cache, record) },
+  };
 }
