@@ -2,7 +2,18 @@ import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
 import type { Address } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { answer, box, choose, enterTime, field, openLogs, panel, tapDone, title } from './driver.ts';
+import {
+  answer,
+  box,
+  choose,
+  enterTime,
+  field,
+  openLogs,
+  panel,
+  tapDone,
+  tapHeader,
+  title,
+} from './driver.ts';
 import { drag, onGraph, timeHandle } from './gestures.ts';
 
 let app: JSHandle<Services>;
@@ -27,9 +38,17 @@ const lastChanges = ['DR 14:15:00 Amarillo', 'OF 13:45:00 Weatherford', 'DR 10:1
 
 test('a change is refused while something is missing, questioned, and stored once', async ({ page }) => {
   await open(page, 'LogsPage');
-  await page.getByRole('button', { name: 'Add', exact: true }).tap();
+  const add = page.getByRole('button', { name: 'Add', exact: true });
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await add.tap();
   await expect(title(page)).toHaveText('Duty Status');
-  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 12:00 AM');
+  await expect(field(page, 'time')).toContainText('Mon, Oct 12, 2026 12:00 AM');
+  await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText('Mon Oct 12');
+  await tapHeader(page, 'Next');
+  await add.tap();
+  await expect(title(page)).toHaveText('Duty Status');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:15 PM');
   await tapDone(page);
   await expect(panel(page)).toHaveText('City is required.State is required.');
 
@@ -44,7 +63,7 @@ test('a change is refused while something is missing, questioned, and stored onc
   await tapDone(page);
   await answer(page, 'The odometer entered is less than', 'OK');
   await expect(title(page)).toHaveText('Tue Oct 13');
-  await expect(field(page, 'dutyStatusList')).toContainText(/12:00 AM CDT\s*Tucumcari, NM/);
+  await expect(field(page, 'dutyStatusList')).toContainText(/4:15 PM CDT\s*Tucumcari, NM/);
 });
 
 test('what follows "What’s Next?" keeps its entries when the minute is taken, and asks for a destination', async ({
@@ -172,6 +191,11 @@ test('a day is corrected on the graph, judged at once, and stored with "Done"', 
   await tapDone(page);
   await answer(page, 'Missing Data', 'OK');
   await box(page, 'city').fill('Adrian');
+  const odometer = await box(page, 'odometer').inputValue();
+  await box(page, 'odometer').fill('');
+  await tapDone(page);
+  await answer(page, 'Missing Data', 'OK');
+  await box(page, 'odometer').fill(odometer);
   await next.tap();
   await expect(title(page)).toHaveText('02:15 PM');
   await box(page, 'city').fill('Vega');

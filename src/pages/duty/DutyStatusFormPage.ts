@@ -65,10 +65,15 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   #asksForDestination = false;
 
   protected override open(): DutyStatusLogEvent {
-    const { dates, selectedDutyStatusEvent } = this.app;
+    const { clock, dates, selectedDutyStatusEvent } = this.app;
+    const dayStart = dates.selectedDayStart();
+    const isToday = dayStart === dates.dayStartDaysAgo(0);
     return (
       selectedDutyStatusEvent.getSelected()?.copy() ??
-      new DutyStatusLogEvent({ time: dates.selectedDayStart(), timezone: dates.getTerminalTimeZone() })
+      new DutyStatusLogEvent({
+        time: isToday ? dates.roundTime(clock.now()) : dayStart,
+        timezone: dates.getTerminalTimeZone(),
+      })
     );
   }
 

@@ -53,10 +53,13 @@ export class EditLogsPage extends FormPage {
       }),
     );
     view.odometer.onChange(() => {
-      const odometer = view.odometer.value;
-      if (odometer === null) this.#markMissing();
-      else
-        this.#edit((event) => Object.assign(event, { odometer, odometerUnits: app.settings.distanceUnit() }));
+      // What is no number changes nothing, and "Done" tells of it.
+      if (view.odometer.problem !== null) {
+        this.#markMissing();
+        return;
+      }
+      const reading = { odometer: view.odometer.value, odometerUnits: app.settings.distanceUnit() };
+      this.#edit((event) => Object.assign(event, reading));
     });
   }
 

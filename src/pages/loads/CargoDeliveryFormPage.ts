@@ -1,4 +1,5 @@
 import {
+  CargoLogEvent,
   CargoManifest,
   DriverCargoManifest,
   DriverCargoManifestDeliveryType,
@@ -12,7 +13,7 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formMessages } from '../../ui/forms/FormPage.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime } from '../../ui/forms/times.ts';
+import { attachTime, timeOfNewRecord } from '../../ui/forms/times.ts';
 import html from './CargoDeliveryFormPage.html?raw';
 
 const template = new Template('CargoDeliveryFormPage', html);
@@ -32,11 +33,11 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   });
 
   protected open(): DriverCargoManifest {
-    const { dates, selected } = this.app;
-    const link = selected.get('DriverCargoManifest')?.copy() ?? new DriverCargoManifest();
-    if (link.deliveryTime === null && link.pickupTime !== null) {
-      link.deliveryTime = link.pickupTime + minuteMs;
-      link.deliveryTimezone = dates.getTerminalTimeZone();
+    const link = this.app.selected.get('DriverCargoManifest')?.copy() ?? new DriverCargoManifest();
+    if (link.deliveryTime === null) {
+      const { time, timezone } = timeOfNewRecord(this.app, CargoLogEvent);
+      link.deliveryTime = Math.max(time, (link.pickupTime ?? 0) + minuteMs);
+      link.deliveryTimezone = timezone;
     }
     link.deliveryType ??= 'Delivered';
     return link;

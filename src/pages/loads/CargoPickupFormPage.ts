@@ -1,4 +1,10 @@
-import { CargoManifest, carriesLoads, DriverCargoManifest, loadAfter } from '../../records/index.ts';
+import {
+  CargoLogEvent,
+  CargoManifest,
+  carriesLoads,
+  DriverCargoManifest,
+  loadAfter,
+} from '../../records/index.ts';
 import { plain, Template } from '../../ui/binder.ts';
 import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
@@ -32,7 +38,7 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
         driverUuid: account.driverUuid(),
         vehicleUuid: this.#trailers[0]?.uuid ?? null,
       });
-    proposeTime(this.app, link, 'pickupTime');
+    proposeTime(this.app, CargoLogEvent, link, 'pickupTime');
     return link;
   }
 

@@ -1,4 +1,4 @@
-import { DriverTrip } from '../../records/index.ts';
+import { DriverTrip, TripLogEvent } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
@@ -15,7 +15,7 @@ export class TripEndFormPage extends RecordPage<DriverTrip> {
 
   protected open(): DriverTrip {
     const trip = this.app.selected.get('DriverTrip')?.copy() ?? new DriverTrip();
-    proposeTime(this.app, trip, 'endTime');
+    proposeTime(this.app, TripLogEvent, trip, 'endTime');
     return trip;
   }
 

@@ -1,4 +1,4 @@
-import { DriverTrip } from '../../records/index.ts';
+import { DriverTrip, TripLogEvent } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
@@ -24,7 +24,7 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
       accountId: account.getLocalUser()?.accountId ?? null,
       driverUuid: account.driverUuid(),
     });
-    proposeTime(this.app, trip, 'startTime');
+    proposeTime(this.app, TripLogEvent, trip, 'startTime');
     return trip;
   }
 

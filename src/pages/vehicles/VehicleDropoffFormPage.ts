@@ -5,6 +5,7 @@ import {
   type DroppedAlong,
   droppedAlong,
   loadAfter,
+  VehicleLogEvent,
 } from '../../records/index.ts';
 import { plain, Template } from '../../ui/binder.ts';
 import { dateTimeBox } from '../../ui/fields/datePickers.ts';
@@ -32,7 +33,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
 
   protected open(): DriverVehicle {
     const link = this.app.selected.get('DriverVehicle')?.copy() ?? new DriverVehicle();
-    proposeTime(this.app, link, 'dropoffTime');
+    proposeTime(this.app, VehicleLogEvent, link, 'dropoffTime');
     return link;
   }
 

@@ -1,4 +1,5 @@
-import type { RecordBase } from '../../records/record.ts';
+import type { LogEvent, RecordBase, RecordClass } from '../../records/index.ts';
+import { recordKindOf } from '../../records/index.ts';
 import { inZone, minuteMs, truncateToMinute, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type DateTimePickerTextBox, dateTimeBox } from '../fields/datePickers.ts';
@@ -8,16 +9,32 @@ import { row } from './formOf.ts';
 export const wallClock = (instant: number, zone: ZoneId): Temporal.PlainDateTime =>
   inZone(instant, zone).toPlainDateTime();
 
-/** When something new happened: a minute after the status change that the opener passed, else now. */
-export function timeOfNewRecord(app: Pick<AppServices, 'clock' | 'dates' | 'selectedDutyStatusEvent'>): {
-  time: number;
-  timezone: string;
-} {
+type Surroundings = Pick<AppServices, 'cache' | 'clock' | 'dates' | 'selectedDutyStatusEvent'>;
+
+/** When something new of that kind happened: a minute after the status change that the opener passed, else now. */
+export function timeOfNewRecord(
+  app: Surroundings,
+  kind: RecordClass<LogEvent>,
+): { time: number; timezone: string } {
   const status = app.selectedDutyStatusEvent.getSelected();
   return {
-    time: truncateToMinute(status?.time == null ? app.clock.now() : status.time + minuteMs),
+    time: truncateToMinute(status?.time == null ? presentTime(app, kind) : status.time + minuteMs),
     timezone: app.dates.getTerminalTimeZone(),
   };
+}
+
+/**
+ * Now, as a rule. Where the driver has just changed status and the change was rounded up, what belongs under the new
+ * status follows it.
+ */
+function presentTime({ cache, clock, dates }: Surroundings, kind: RecordClass<LogEvent>): number {
+  const now = clock.now();
+  const change = cache.latestDutyStatus();
+  const { belongsIn } = recordKindOf(kind);
+  if (change === null || change.time === null || change.time <= now) return now;
+  const wasRoundedUp = change.time === dates.roundTime(now);
+  const isOfChange = change.status === belongsIn && cache.dutyStatusValueAt(now) !== belongsIn;
+  return wasRoundedUp && isOfChange ? change.time + minuteMs : now;
 }
 
 /** A record with an instant of that name, and the zone in which it was entered. */
@@ -27,11 +44,12 @@ type Timed<Name extends string> = RecordBase &
 
 /** Gives the record the time at which something new happened, unless it has one of that name. */
 export function proposeTime<Name extends string>(
-  app: Parameters<typeof timeOfNewRecord>[0],
+  app: Surroundings,
+  kind: RecordClass<LogEvent>,
   record: Timed<Name>,
   name: Name,
 ): void {
-  const { time, timezone } = timeOfNewRecord(app);
+  const { time, timezone } = timeOfNewRecord(app, kind);
   if (record[name] === null) Object.assign(record, { [name]: time, [`${name}zone`]: timezone });
 }
 
