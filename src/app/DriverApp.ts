@@ -1,8 +1,8 @@
-import { takeUpWork } from '../pages/signin/takeUpWork.ts';
 import { DevicePermissions } from '../platform/DevicePermissions.ts';
 import { learnLanguage } from '../platform/device.ts';
 import { disableKeyboardScroll } from '../platform/keyboard.ts';
 import { hideSplashScreen, onShellEvent, shellReady } from '../platform/shell.ts';
+import { takeUpWork } from '../services/takeUpWork.ts';
 import type { AppServices } from '../ui/AppServices.ts';
 import { AppHeader } from '../ui/frame/AppHeader.ts';
 import { LogsNavigationPanel } from '../ui/frame/LogsNavigationPanel.ts';

@@ -40,6 +40,8 @@ export const VehicleType = enumeration(
   'Bus',
 );
 export type VehicleType = ConstantOf<typeof VehicleType>;
+export const isPowerUnit = (type: VehicleType | null) => type !== 'Trailer';
+export const carriesLoads = (type: VehicleType | null) => type === 'Trailer' || type === 'StraightTruck';
 
 export const fuels = [
   'Diesel',

@@ -91,6 +91,12 @@ export class DriverVehicle extends record('com.kovrelin.transportation.assets.da
   }
 }
 
+/** A vehicle that the driver has picked up and not dropped off yet. */
+export interface VehicleInUse {
+  readonly link: DriverVehicle;
+  readonly vehicle: Vehicle;
+}
+
 /** A trip under its number, open until it has an end. */
 export class DriverTrip extends record('com.kovrelin.transportation.assets.data.DriverTrip', {
   id: long(),

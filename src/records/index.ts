@@ -14,4 +14,3 @@ export * from './recordTypes.ts';
 export * from './regions.ts';
 export * from './texts.ts';
 export * from './validation.ts';
-export * from './vehicleRules.ts';

@@ -98,6 +98,16 @@ test('one step back is enough for the form whose opener said so, and for no othe
   expect(await pageAfter('VehicleFormPage', 'backTimes')).toBe('DashboardPage');
 });
 
+test('what has to be done first leads on to the page that the driver wanted, also when he cancels it', async () => {
+  await pageAfter('DashboardPage', 'DriverVehiclesPage');
+  await history.goToFirst('CargoDeliveryFormPage', 'VehicleDropoffFormPage');
+  expect(await pageAfter('back')).toBe('VehicleDropoffFormPage');
+  expect(await pageAfter('back')).toBe('DriverVehiclesPage');
+  await history.goToFirst('CargoDeliveryFormPage', 'VehicleDropoffFormPage');
+  expect(await pageAfter('HelpPage', 'backTimes')).toBe('VehicleDropoffFormPage');
+  expect(await pageAfter('backTimes')).toBe('DashboardPage');
+});
+
 test('a page that cannot be shown leaves no step behind', async () => {
   broken = 'ScaleFormPage';
   expect(await pageAfter('DashboardPage', 'LogsPage', 'ScaleFormPage')).toBe('LogsPage');

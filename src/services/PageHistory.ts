@@ -5,6 +5,8 @@ interface Step {
   readonly page: PageName;
   /** `backTimes` leads from here to the page before. */
   readonly isSingle: boolean;
+  /** What the driver is on the way to: no way back leads past it. */
+  readonly isAhead: boolean;
 }
 
 /** Where the driver is and came from. Replaced at each step, so that a step that failed can be taken back. */
@@ -18,7 +20,7 @@ interface Steps {
 type Arrival = Steps & { readonly current: Step };
 
 const atRoot = { stack: [], depth: 0 } as const;
-const rootStep = (page: PageName): Step => ({ page, isSingle: false });
+const rootStep = (page: PageName): Step => ({ page, isSingle: false, isAhead: false });
 const legalPages: readonly (PageName | undefined)[] = ['LicensePage', 'PrivacyPage'];
 
 /** Leads the driver to a page and back to where they came from. */
@@ -38,14 +40,23 @@ export class PageHistory {
 
   /** Ends when the page stands on the screen, or could not be shown and the driver is where they were. */
   async goTo(page: PageName): Promise<void> {
+    await this.#goTo(page, []);
+  }
+
+  /** Opens a page on the way to another one: there the driver gets, whether he does anything here or cancels. */
+  async goToFirst(page: PageName, next: PageName): Promise<void> {
+    await this.#goTo(page, [{ ...rootStep(next), isAhead: true }]);
+  }
+
+  async #goTo(page: PageName, between: readonly Step[]): Promise<void> {
     const before = this.#steps;
     // The driver has tapped again meanwhile.
     if (this.#coming?.page === page) return;
-    const stack = before.current === null ? before.stack : [...before.stack, before.current];
-    const current = { page, isSingle: this.#singleStepBack };
+    const stack = [...before.stack, ...(before.current === null ? [] : [before.current]), ...between];
+    const current = { ...rootStep(page), isSingle: this.#singleStepBack };
     this.#singleStepBack = false;
     // The step stands before the page is shown: a root page clears the history when it appears.
-    await this.#take({ stack, current, depth: before.depth + 1 }, before);
+    await this.#take({ stack, current, depth: before.depth + 1 + between.length }, before);
   }
 
   /** Returns one step, or several. A `goTo` in the same callback still comes first. */
@@ -54,7 +65,7 @@ export class PageHistory {
     this.clock.after(10, () => {
       const { current } = this.#steps;
       let steps = this.#previous(this.#steps);
-      for (let step = 1; step < times; step++) steps = this.#previous(steps);
+      for (let step = 1; step < times && !steps.current.isAhead; step++) steps = this.#previous(steps);
       // The next step back skips a page that can't be shown again.
       this.#take(steps, { ...steps, current });
     });

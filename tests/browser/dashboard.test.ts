@@ -1,5 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
+import { closeQuestion } from './driver.ts';
 import { openModules } from './modules.ts';
 
 const now = new Date('2026-10-13T16:20:00-05:00');
@@ -115,13 +116,54 @@ test('a new driver is asked for a carrier, then for a vehicle, and never again',
   await expect(question).toHaveCount(0);
 });
 
-test('nobody drives without a vehicle before being asked', async ({ page }) => {
+test('the second question waits until the driver is back, and only comes if it is still true', async ({
+  page,
+}) => {
+  for (const isTrueStill of [true, false]) {
+    const app = await open(page, { hasTruck: false, hasCarrier: false });
+    const question = page.locator('ion-alert');
+    await expect(question).toContainText('No assigned carrier!');
+    await question.getByRole('button', { name: 'OK' }).click();
+    await expect.poll(() => app.evaluate((app) => app.navigation.current)).not.toBe('DashboardPage');
+    await page.clock.runFor(1000);
+    await expect(page.getByText('No assigned vehicle!')).toHaveCount(0);
+    await app.evaluate(async (app, isTrueStill) => {
+      const path = '/src/records/index.ts';
+      const { DriverVehicle, Vehicle } = (await import(path)) as typeof import('../../src/records/index.ts');
+      app.cache.add(new Vehicle({ uuid: '12', accountId: 'maria', assetId: '12', type: 'SemiTruck' }));
+      if (!isTrueStill) app.cache.add(new DriverVehicle({ vehicleUuid: '12', pickupTime: 1 }));
+      await app.history.goTo('DashboardPage');
+    }, isTrueStill);
+    await expect(page.getByText('Hours Remaining')).toBeVisible();
+    await page.clock.runFor(1000);
+    await expect(page.getByText('No assigned vehicle!')).toHaveCount(isTrueStill ? 1 : 0);
+  }
+});
+
+test('nobody drives without a vehicle before being asked, and whoever picks one up goes on to drive', async ({
+  page,
+}) => {
   const app = await open(page, { hasTruck: false, log: 'OF 16:20' });
+  const current = () => app.evaluate((app) => app.navigation.current);
+  const drive = async () => {
+    await page.getByRole('button', { name: "What's Next?" }).click();
+    await page.getByRole('button', { name: 'Driving' }).click();
+  };
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('button', { name: "What's Next?" }).click();
-  await page.getByRole('button', { name: 'Driving' }).click();
+  await drive();
+  await closeQuestion(page, 'No assigned vehicle!');
+  expect(await current()).toBe('DashboardPage');
+  await drive();
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
-  await expect.poll(() => app.evaluate((app) => app.navigation.current)).toBe('VehicleTypePage');
+  await expect.poll(current).toBe('VehicleTypePage');
+  await page.getByText('Semi Truck').click();
+  await page.getByLabel('Vehicle Id').fill('12');
+  const done = page.locator('#headerRoot').getByRole('button', { name: 'Done' });
+  await done.click();
+  await expect(page.getByRole('heading', { name: 'Vehicle Pickup' })).toBeVisible();
+  await done.click();
+  await expect(page.getByRole('heading', { name: 'Duty Status' })).toBeVisible();
+  await expect(page.locator('[data-field="status"]')).toContainText('Driving');
 });
 
 test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {

@@ -44,6 +44,18 @@ export async function answer(page: Page, question: string, button: string): Prom
   await expect(popup).toBeHidden();
 }
 
+/** What the phone's back button does to a question. */
+export async function closeQuestion(page: Page, question: string): Promise<void> {
+  const popup = page.locator('ion-alert', { hasText: question });
+  await expect(popup).toBeVisible();
+  await page.evaluate(async () => {
+    const path = '/src/ui/shell/overlays.ts';
+    const { closeTopmost } = (await import(path)) as typeof import('../../src/ui/shell/overlays.ts');
+    await closeTopmost();
+  });
+  await expect(popup).toBeHidden();
+}
+
 export async function swipe(page: Page, text: string, button: string): Promise<void> {
   // What has just been stored or has arrived makes the rows anew, and closes them.
   await expect(async () => {

@@ -1,6 +1,17 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { PageName } from '../../src/services/PageName.ts';
-import { answer, box, field, openMaria, row, rows, swipe, tapHeader, title } from './driver.ts';
+import {
+  answer,
+  box,
+  closeQuestion,
+  field,
+  openMaria,
+  row,
+  rows,
+  swipe,
+  tapHeader,
+  title,
+} from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -194,6 +205,33 @@ test('correcting an old drop-off ends nothing that is in use today', async ({ pa
   await page.getByText('STRAIGHTTRUCK - 115').first().tap();
   await answer(page, 'The vehicle you have chosen to drop off is loaded', 'OK');
   await expect(title(page)).toHaveText('Cargo Delivery');
+  await expect(field(page, 'deliveryType')).toContainText('Dropped');
+  await tapHeader(page, 'Done');
+  // What the driver came for goes on.
+  await expect(field(page, 'headerTitle')).toHaveText('Vehicle # 115');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await vehicles()).toContain('115 13 06:10 - 13 16:15');
+});
+
+test('who closes a question without an answer has given nothing back', async ({ page }) => {
+  await open(page);
+  await phone.evaluate(({ app, take }) => {
+    take('T204', '13 06:10', null, 'NF-1');
+    app.selected.put('ActionType', 'WhatsNext');
+  });
+  await goTo('DriverVehiclesPage');
+  await page.getByText('TRAILER - T204').tap();
+  await closeQuestion(page, 'Loaded Vehicle');
+  await page.getByText('SEMITRUCK - 101').tap();
+  await tapHeader(page, 'Done');
+  await closeQuestion(page, 'Dropoff Trailer & Load?');
+  await expect(title(page)).toHaveText('Vehicle Dropoff');
+  expect(await vehicles()).toEqual(['101 12 00:00 -', 'T204 13 06:10 -']);
+  await tapHeader(page, 'Done');
+  await answer(page, 'Dropoff Trailer & Load?', 'No');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await vehicles()).toEqual(['T204 13 06:10 -', '101 12 00:00 - 13 16:15']);
 });
 
 test('the first set-up picks up at once what is entered, and can be left out', async ({ page }) => {
@@ -205,6 +243,11 @@ test('the first set-up picks up at once what is entered, and can be left out', a
   await box(page, 'assetId').fill('12');
   await tapHeader(page, 'Next');
   await answer(page, 'Would you like to also add a trailer?', 'Yes');
+  await expect(title(page)).toHaveText('New Trailer');
+  // The truck is there already: what is left out is only the trailer.
+  await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText('Log Settings');
+  await tapHeader(page, 'Back');
   await expect(title(page)).toHaveText('New Trailer');
   await expect(field(page, 'taxableGrossWeight')).toBeHidden();
   await expect(field(page, 'fuelType')).toContainText('None');

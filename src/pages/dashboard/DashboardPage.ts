@@ -64,7 +64,7 @@ const firstQuestions = [
       if (!(await confirm(owner, 'No assigned vehicle!', question))) return;
       app.selected.put('ActionType', null);
       app.selectedDutyStatusEvent.clear();
-      pickUpVehicle(app);
+      await pickUpVehicle(app);
     },
   },
 ] as const;
@@ -96,6 +96,7 @@ export class DashboardPage extends Page {
   /** Goes when the driver signs out. */
   #session = new Owner();
   #questions: Promise<void> = Promise.resolve();
+  #onReturn = () => {};
   #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
   #status: DutyStatus = 'OffDuty';
   #place: Place = nowhere;
@@ -161,6 +162,7 @@ export class DashboardPage extends Page {
     if (location.currentAddress) this.#showPlace(location.currentAddress);
     this.#showHours();
     this.#refreshTimeline();
+    this.#onReturn();
   }
 
   override leaving(): void {
@@ -266,7 +268,19 @@ export class DashboardPage extends Page {
       if (type.type !== entityType || keys.getLong(key) !== null) continue;
       keys.putLong(key, clock.now());
       if (!isNeeded(this.app)) continue;
-      this.#questions = this.#questions.then(() => (session.gone ? undefined : ask(this.app, session)));
+      this.#questions = this.#questions.then(async () => {
+        if (session.gone || !isNeeded(this.app)) return;
+        await ask(this.app, session);
+        await this.#return();
+      });
     }
+  }
+
+  /** Ends when the driver is here, and not on the page to which a question has led. */
+  #return(): Promise<void> {
+    return new Promise((resolve) => {
+      if (this.#visit) resolve();
+      else this.#onReturn = resolve;
+    });
   }
 }

@@ -11,7 +11,7 @@ import type { AppServices } from '../../ui/AppServices.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
-import { confirm } from '../../ui/shell/popups.ts';
+import { ask } from '../../ui/shell/popups.ts';
 import { type SheetItem, showActionSheet } from '../../ui/shell/sheets.ts';
 
 /** The state is a code. */
@@ -72,19 +72,25 @@ export async function askWhatsNext(
   choice.choose();
 }
 
-export function pickUpVehicle({ history, selected }: AppServices): void {
+export async function pickUpVehicle({ history, selected }: AppServices): Promise<void> {
   selected.put('VehicleEventType', 'Pickup');
-  history.goTo('VehicleTypePage');
+  await history.goTo('VehicleTypePage');
 }
 
 async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, place: Place): Promise<void> {
-  const { cache, history, selectedDutyStatusEvent } = app;
+  const { cache, history, selected, selectedDutyStatusEvent } = app;
   selectedDutyStatusEvent.setSelected(Object.assign(newDutyStatusEvent(app, place), { status }));
   const question =
     'We detected that you have no assigned vehicle. Would you like to assign one now before switching your status to Driving?';
   const lacksVehicle = status === 'Driving' && cache.activePowerUnits().length === 0;
-  if (lacksVehicle && (await confirm(owner, 'No assigned vehicle!', question))) pickUpVehicle(app);
-  else history.goTo('DutyStatusFormPage');
+  const wantsVehicle = lacksVehicle && (await ask(owner, 'No assigned vehicle!', question));
+  if (wantsVehicle === null) return;
+  if (wantsVehicle) {
+    selected.put('VehicleEventType', 'Pickup');
+    history.goToFirst('VehicleTypePage', 'DutyStatusFormPage');
+  } else {
+    history.goTo('DutyStatusFormPage');
+  }
 }
 
 /** A change that begins now and here, as far as the phone knows. */

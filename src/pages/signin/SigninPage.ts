@@ -1,5 +1,6 @@
 import { settings } from '../../platform/settings.ts';
 import { DriverRegistration, LocalUser } from '../../records/index.ts';
+import { takeUpWork } from '../../services/takeUpWork.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
@@ -14,7 +15,6 @@ import { alert } from '../../ui/shell/popups.ts';
 import { errorTypes, ServerError, type UserImpl } from '../../wire/index.ts';
 import './SigninPage.css';
 import html from './SigninPage.html?raw';
-import { takeUpWork } from './takeUpWork.ts';
 
 const template = new Template('SigninPage', html);
 

@@ -1,15 +1,10 @@
-import {
-  CargoManifest,
-  DriverVehicle,
-  loadedVehicleQuestion,
-  Vehicle,
-  VehicleInspectionLogEvent,
-} from '../../records/index.ts';
+import { CargoManifest, DriverVehicle, Vehicle, VehicleInspectionLogEvent } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { offeredDriverVehicles } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
-import { confirm } from '../../ui/shell/popups.ts';
+import { ask } from '../../ui/shell/popups.ts';
+import { loadedVehicleQuestion } from './vehicleQuestions.ts';
 
 /** Which of their vehicles the driver drops off or, during an inspection, has found a defect on. */
 export class DriverVehiclesPage extends ListPage {
@@ -57,11 +52,13 @@ export class DriverVehiclesPage extends ListPage {
     // Whoever corrects an old drop-off has no load to deliver first.
     const [load] = dropoffTime === null ? cache.activeDriverCargoManifestsOfVehicle(vehicleUuid) : [];
     const { message, title } = loadedVehicleQuestion;
-    if (load && (await confirm(this.owner, title, message))) {
-      selected.put('DriverCargoManifest', load);
+    const isDropped = load !== undefined && (await ask(this.owner, title, message));
+    if (isDropped === null) return;
+    if (load && isDropped) {
+      selected.put('DriverCargoManifest', Object.assign(load.copy(), { deliveryType: 'Dropped' }));
       selected.put('CargoManifest', cache.findByUuid(CargoManifest, load.cargoManifestUuid));
-      history.goTo('CargoDeliveryFormPage');
-    } else if (!this.owner.gone) {
+      history.goToFirst('CargoDeliveryFormPage', 'VehicleDropoffFormPage');
+    } else {
       history.goTo('VehicleDropoffFormPage');
     }
   }

@@ -2,8 +2,6 @@ import {
   CargoManifest,
   DriverCargoManifest,
   DriverVehicle,
-  type DroppedAlong,
-  droppedAlong,
   loadAfter,
   VehicleLogEvent,
 } from '../../records/index.ts';
@@ -13,9 +11,10 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { attachTime, proposeTime } from '../../ui/forms/times.ts';
-import { confirm } from '../../ui/shell/popups.ts';
+import { ask } from '../../ui/shell/popups.ts';
 import { attempt, toastError } from '../../ui/shell/toasts.ts';
 import html from './VehicleDropoffFormPage.html?raw';
+import { type DroppedAlong, droppedAlong } from './vehicleQuestions.ts';
 
 const template = new Template('VehicleDropoffFormPage', html);
 
@@ -58,10 +57,12 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
     const [dropped] = cache.vehiclesInUse([link]);
     const loads = cache.list(DriverCargoManifest);
     const along = dropped ? droppedAlong(dropped, dropoffTime, cache.vehiclesInUse(), loads) : null;
-    const isWanted =
-      along && (await confirm(this.owner, along.question.title, along.question.message, 'Yes', 'No'));
-    this.#along = isWanted ? along : null;
-    return true;
+    this.#along = null;
+    if (along === null) return true;
+    const { message, title } = along.question;
+    const isWanted = await ask(this.owner, title, message, 'Yes', 'No');
+    if (isWanted) this.#along = along;
+    return isWanted !== null;
   }
 
   protected override store(): void | Promise<void> {

@@ -108,10 +108,12 @@ export class VehicleFormPage extends RecordPage<Vehicle> {
     const hasTrailer =
       vehicle.type === 'SemiTruck' && (await confirm(this.owner, 'Add trailer', question, 'Yes', 'No'));
     if (this.owner.gone) return;
-    if (hasTrailer) {
-      selected.put('VehicleType', 'Trailer');
-      selected.put('Vehicle', null);
+    if (!hasTrailer) {
+      history.goTo('SettingsSetupPage');
+      return;
     }
-    history.goTo(hasTrailer ? 'VehicleFormPage' : 'SettingsSetupPage');
+    selected.put('VehicleType', 'Trailer');
+    selected.put('Vehicle', null);
+    history.goToFirst('VehicleFormPage', 'SettingsSetupPage');
   }
 }

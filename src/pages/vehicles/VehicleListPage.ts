@@ -1,6 +1,5 @@
 import {
   type DriverVehicle,
-  pickupObstacle,
   toDisplayWords,
   Vehicle,
   type VehicleType,
@@ -13,6 +12,7 @@ import type { Row } from '../../ui/records/ListRow.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 import { explainObstacle } from './explainObstacle.ts';
+import { pickupObstacle } from './vehicleQuestions.ts';
 
 /** All vehicles that the driver may use, those in use first. A tap opens one, a swipe shows what to do with it. */
 export class VehicleListPage extends ListPage {

@@ -1,8 +1,9 @@
-import { typeObstacle, Vehicle, type VehicleType } from '../../records/index.ts';
+import { Vehicle, type VehicleType } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
 import { explainObstacle } from './explainObstacle.ts';
 import { VehicleTypeChoice } from './VehicleTypeChoice.ts';
+import { typeObstacle } from './vehicleQuestions.ts';
 
 /** What kind of power unit the driver picks up: one at a time. */
 export class VehicleTypePage extends VehicleTypeChoice {
@@ -25,7 +26,7 @@ export class VehicleTypePage extends VehicleTypeChoice {
     const obstacle = typeObstacle(type, cache.vehiclesInUse(), statusChange?.time ?? null);
     if (obstacle) {
       const isOk = await explainObstacle(this.app, this.owner, obstacle);
-      if (!isOk && !this.owner.gone) history.back();
+      if (isOk === false) history.back();
       return;
     }
     selected.put('VehicleType', type);

@@ -119,7 +119,7 @@ export async function askForCarrier({ history, selectedCarrier }: AppServices, o
   const question = 'We detected that you have no assigned carrier. Would you like to assign one now?';
   if (!(await confirm(owner, 'No assigned carrier!', question))) return;
   selectedCarrier.openCarrierChoice = true;
-  history.goTo('SettingsPage');
+  await history.goTo('SettingsPage');
 }
 
 const selectedDay = ({ dates }: AppServices) => [dates.selectedDayStart(), dates.selectedDayEnd()] as const;

@@ -2,14 +2,14 @@ import { alertController } from '@ionic/core/components';
 import type { Owner } from '../owner.ts';
 import { openOverlay } from './overlays.ts';
 
-/** Asks the driver. Everything but the OK button, the end of the owner included, is a no. */
-export async function confirm(
+/** Asks the driver. Null: the question was closed without an answer, or went with its owner. */
+export async function ask(
   owner: Owner,
   title: string,
   content: string,
   okText = 'OK',
   cancelText = 'Cancel',
-): Promise<boolean> {
+): Promise<boolean | null> {
   const alert = alertController.create({
     header: title,
     message: content,
@@ -19,8 +19,13 @@ export async function confirm(
       { text: okText, role: 'ok' },
     ],
   });
-  return (await openOverlay(owner, alert).closed) === 'ok';
+  const role = await openOverlay(owner, alert).closed;
+  return role === 'ok' || (role === 'cancel' ? false : null);
 }
+
+/** The same where only the OK button changes anything. */
+export const confirm = async (...question: Parameters<typeof ask>): Promise<boolean> =>
+  (await ask(...question)) === true;
 
 /** Tells the driver something; ends when it has been read. */
 export async function alert(owner: Owner, title: string, content: string): Promise<void> {

@@ -1,22 +1,18 @@
-import type { Vehicle, VehicleType } from './assets.ts';
-import type { DriverVehicle } from './assignments.ts';
-import type { DriverCargoManifest } from './loads.ts';
+import {
+  carriesLoads,
+  type DriverCargoManifest,
+  isPowerUnit,
+  type Vehicle,
+  type VehicleInUse,
+  type VehicleType,
+} from '../../records/index.ts';
 
-// Which vehicles a driver may operate together, and what goes along when one is dropped off.
-
-/** A vehicle that the driver has picked up and not dropped off yet. */
-export interface VehicleInUse {
-  readonly link: DriverVehicle;
-  readonly vehicle: Vehicle;
-}
+// What a driver is asked before picking up or dropping off a vehicle: which ones go together, and what goes along.
 
 interface Question {
   readonly title: string;
   readonly message: string;
 }
-
-export const isPowerUnit = (type: VehicleType | null) => type !== 'Trailer';
-export const carriesLoads = (type: VehicleType | null) => type === 'Trailer' || type === 'StraightTruck';
 
 /** Why a vehicle can't be picked up now; `dropFirst` is the one whose drop-off "OK" opens. */
 export interface PickupObstacle extends Question {

@@ -1,0 +1,20 @@
+import type { LogCache } from './LogCache.ts';
+import type { PageHistory } from './PageHistory.ts';
+import type { RecapManager } from './RecapManager.ts';
+import type { TaskManager } from './TaskManager.ts';
+
+interface Surroundings {
+  readonly cache: LogCache;
+  readonly history: PageHistory;
+  readonly recap: RecapManager;
+  readonly tasks: TaskManager;
+}
+
+/** Goes on with the work of the driver whose records are on this phone. */
+export async function takeUpWork({ cache, history, recap, tasks }: Surroundings): Promise<void> {
+  cache.loadAll();
+  tasks.held = false;
+  tasks.start();
+  await history.goTo('DashboardPage');
+  recap.scheduleRecompute();
+}
