@@ -102,10 +102,12 @@ test('the phone says where it is, or the driver hears that it does not', async (
   await refresh.tap();
   await expect(box(page, 'city')).toHaveValue('Joliet');
   await expect(field(page, 'state')).toContainText('Illinois');
-  await expect(field(page, 'distanceDirection')).toHaveText(/^[\d.]+ mi\. \w+ of Joliet$/);
+  await expect(field(page, 'distanceDirection').locator('.field-value')).toHaveText(
+    /^[\d.]+ mi\. \w+ of Joliet$/,
+  );
   await expect(refresh).toHaveText('Refresh Location');
   await box(page, 'city').fill('Rockdale');
-  await expect(field(page, 'distanceDirection')).toHaveText('');
+  await expect(field(page, 'distanceDirection').locator('.field-value')).toHaveText('');
 
   await context.clearPermissions();
   await refresh.tap();

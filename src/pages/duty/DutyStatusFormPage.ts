@@ -15,47 +15,47 @@ import {
 } from '../../records/index.ts';
 import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { plain, show, Template, tag } from '../../ui/binder.ts';
+import { show } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
-import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
+import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
-import { attachTime, wallClock } from '../../ui/forms/times.ts';
-import { attachReading } from '../../ui/forms/units.ts';
+import { timeRow, wallClock } from '../../ui/forms/times.ts';
+import { readingRow } from '../../ui/forms/units.ts';
 import { Owner } from '../../ui/owner.ts';
 import { openDestinationForm } from '../../ui/records/destination.ts';
 import { nonDutyStatusComponent } from '../../ui/records/NonDutyStatusComponent.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { alertOfDuplicate } from './alertOfDuplicate.ts';
-import html from './DutyStatusFormPage.html?raw';
 import { LocationRefresh } from './LocationRefresh.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
-import { enterCity, enterPlace, enterState, forgetPosition } from './place.ts';
-
-const template = new Template('DutyStatusFormPage', html);
+import { forgetPosition, PlaceEntry } from './PlaceEntry.ts';
 
 /** One change of duty status: a new one, or a stored one with what was recorded while it lasted. */
 export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   override readonly header = { title: 'Duty Status' };
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    status: listSelect<DutyStatus>({ text: statusTitle }),
-    statusBadge: plain,
-    city: addressBox(this.app.maps, '(cities)', () => this.app.location.lastLocation),
-    state: stateSelect,
-    odometer: numberBox,
-    comments: textBox,
-    distanceDirection: plain,
-    atHome: checkBox,
-    personalConveyance: checkBox,
-    ...formMessages,
-    refreshLocationButton: tag('ion-button'),
-    nonDutyStatusContent: nonDutyStatusComponent(this.app),
+  protected readonly view = formOf(this.owner, 'dutyStatusFormContent', {
+    time: timeRow(this.app),
+    status: row('Status', listSelect<DutyStatus>({ text: statusTitle, items: DutyStatus.names })),
+    city: row(
+      'City',
+      addressBox(this.app.maps, '(cities)', () => this.app.location.lastLocation),
+    ),
+    state: row('State', stateSelect),
+    odometer: readingRow('Odometer', this.app),
+    comments: row('Comments', textBox),
+    distanceDirection: result(),
+    atHome: row('At Home?', checkBox),
+    personalConveyance: row('Personal Conveyance?', checkBox),
+    ...messages,
+    refreshLocationButton: wideButton(''),
+    nonDutyStatusContent: block(nonDutyStatusComponent(this.app)),
   });
+  readonly #place = new PlaceEntry();
+  readonly #badge = document.createElement('span');
   protected override readonly checked = [this.view.status, this.view.city, this.view.state];
   readonly #refresh = new LocationRefresh(this.app, this.view.refreshLocationButton, this.owner, (address) =>
     this.#takeLocation(address),
@@ -78,21 +78,19 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   }
 
   protected override fill(event: DutyStatusLogEvent): void {
-    const { form, view } = this;
-    view.status.items = DutyStatus.names;
-    form.attach(view, 'status', 'city', 'state', 'comments', 'atHome', 'personalConveyance');
-    attachReading(this.app, form, view.odometer, 'odometer');
-    attachTime(this.app, form, view.time, 'time');
+    const { view } = this;
+    this.#badge.slot = 'end';
+    view.status.row.append(this.#badge);
+    view.refreshLocationButton.fill = 'outline';
     this.#limitTime(event);
-    this.enterOrder = [view.city, view.odometer, view.comments];
 
     view.city.onChange(() => {
       this.#refresh.stop();
-      enterCity(event, view.city.value);
+      this.#place.enterCity(event, view.city.value);
       this.#showDistance();
     });
     view.city.onSelect((place) => place && this.#takePlace(place));
-    view.state.onChange(() => enterState(event, view.state.value));
+    view.state.onChange(() => this.#place.enterState(event, view.state.value));
     view.status.onChange(() => this.#showStatus());
     this.#showDistance();
 
@@ -119,8 +117,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   }
 
   #showStatus(): void {
-    const { atHome, personalConveyance, status, statusBadge: badge } = this.view;
-    badge.replaceChildren(...(status.value ? [statusBadge(status.value)] : []));
+    const { atHome, personalConveyance, status } = this.view;
+    this.#badge.replaceChildren(...(status.value ? [statusBadge(status.value)] : []));
     atHome.hidden = personalConveyance.hidden = status.value !== 'OffDuty';
     this.#showRecords();
   }
@@ -132,9 +130,12 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   #showDistance(): void {
     const { city, direction, distance, distanceUnits } = this.form.record;
     const isKnown = distance !== null && distanceUnits !== null && direction !== null;
-    this.view.distanceDirection.textContent = isKnown
-      ? `${Number(distance.toFixed(2))} ${distanceUnits === 'KM' ? 'km.' : 'mi.'} ${direction} of ${city ?? ''}`
-      : '';
+    this.view.distanceDirection.show(
+      isKnown
+        ? `${Number(distance.toFixed(2))} ${distanceUnits === 'KM' ? 'km.' : 'mi.'} ${direction} of ${city ?? ''}`
+        : '',
+      'Dist/Direction',
+    );
   }
 
   /** The driver picked a city of the maps service. */
@@ -142,7 +143,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const { location, settings } = this.app;
     const { record } = this.form;
     const { latitude, longitude } = place;
-    enterPlace(record, place);
+    this.#place.enterPlace(record, place);
     if (location.lastLocation && latitude !== null && longitude !== null) {
       Object.assign(
         record,
@@ -157,7 +158,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   #takeLocation(address: Address): void {
     const { record } = this.form;
     const { direction, distance, distanceUnits } = address;
-    enterPlace(forgetPosition(record), address);
+    this.#place.enterPlace(forgetPosition(record), address);
     Object.assign(record, { direction, distance, distanceUnits });
     this.form.refresh();
     this.#showDistance();

@@ -15,7 +15,7 @@ import { toastError } from '../../ui/shell/toasts.ts';
 import { alertOfDuplicate } from './alertOfDuplicate.ts';
 import './EditLogsPage.css';
 import html from './EditLogsPage.html?raw';
-import { enterCity, enterPlace, enterState, forgetPosition } from './place.ts';
+import { forgetPosition, PlaceEntry } from './PlaceEntry.ts';
 import { findDuplicate, findIncomplete, storeEdits } from './storeEdits.ts';
 
 const template = new Template('EditLogsPage', html);
@@ -35,6 +35,7 @@ export class EditLogsPage extends FormPage {
     validationPanel,
   });
   #edits!: DayEdits;
+  readonly #place = new PlaceEntry();
   /** The change that the fields show. */
   #inFields: DutyEvent | null = null;
 
@@ -44,9 +45,9 @@ export class EditLogsPage extends FormPage {
     this.hear('PreviousButtonClicked', () => this.#edits.selectPrevious());
     this.hear('NextButtonClicked', () => this.#edits.selectNext());
     this.enterOrder = [view.city, view.odometer, view.comments];
-    view.city.onChange(() => this.#edit((event) => enterCity(event, view.city.value)));
+    view.city.onChange(() => this.#edit((event) => this.#place.enterCity(event, view.city.value)));
     view.city.onSelect((place) => place && this.#takePlace(place));
-    view.state.onChange(() => this.#edit((event) => enterState(event, view.state.value)));
+    view.state.onChange(() => this.#edit((event) => this.#place.enterState(event, view.state.value)));
     view.comments.onChange(() =>
       this.#edit((event) => {
         event.comments = view.comments.value;
@@ -143,7 +144,7 @@ export class EditLogsPage extends FormPage {
   /** The driver picked a city of the maps service. */
   #takePlace(place: Address): void {
     this.#edit((event) => {
-      enterPlace(forgetPosition(event), place);
+      this.#place.enterPlace(forgetPosition(event), place);
       this.#fillFields(event);
     });
   }
@@ -152,15 +153,18 @@ export class EditLogsPage extends FormPage {
     const edits = this.#edits;
     if (edits.selected && !this.checkFields(edits.selected, [])) return false;
     const duplicate = findDuplicate(edits);
-    if (duplicate) {
-      edits.selectEvent(duplicate);
-      await alertOfDuplicate(this.owner);
-      return false;
-    }
+    if (duplicate === null) return true;
+    edits.selectEvent(duplicate);
+    await alertOfDuplicate(this.owner);
+    return false;
+  }
+
+  /** What is complete is stored, whatever the other changes lack. */
+  protected override async store() {
+    const edits = this.#edits;
     const incomplete = findIncomplete(edits);
-    if (incomplete === null) return true;
-    // What is complete is stored all the same.
-    this.store();
+    storeEdits(this.app, edits);
+    if (incomplete === null) return;
     edits.selectEvent(incomplete);
     await alert(
       this.owner,
@@ -168,10 +172,6 @@ export class EditLogsPage extends FormPage {
       'You must provide a city, state, and odometer for all duty status records.',
     );
     return false;
-  }
-
-  protected override store(): void {
-    storeEdits(this.app, this.#edits);
   }
 
   protected override reportFailure(error: unknown): void {

@@ -92,16 +92,13 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
     }
   }
 
-  protected override check(): boolean | Promise<boolean> {
-    const { record } = this.form;
+  protected override async check(): Promise<boolean> {
+    const { form, view } = this;
+    const { record } = form;
     const required = record.type === null ? [] : formulas[record.type].required;
-    for (const name of required) {
-      const box = this.view[name];
-      if (record[name] === null && box.problem === null) {
-        this.view.validationPanel.addMessage(figures[name], box);
-      }
-    }
-    return super.check();
+    const missing = required.filter((name) => record[name] === null && view[name].problem === null);
+    for (const name of missing) view.validationPanel.addMessage(figures[name], view[name]);
+    return (await super.check()) && missing.length === 0;
   }
 
   protected override leave(): void {

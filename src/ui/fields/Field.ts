@@ -6,7 +6,6 @@ import './fields.css';
  */
 export abstract class Field<T> {
   readonly #listeners: (() => void)[] = [];
-  #changed = false;
 
   constructor(readonly row: HTMLElement) {
     row.classList.add('field');
@@ -21,18 +20,12 @@ export abstract class Field<T> {
   }
   /** Shows a value without telling anybody: `onChange` is about what the driver does. */
   set value(value: T) {
-    this.#changed = false;
     this.show(value);
   }
 
   /** The `data-field` of the row, which is also the name of the record's property. */
   get name(): string {
     return this.row.dataset.field ?? '';
-  }
-
-  /** Whether the driver has changed the value since it was set. */
-  get changed(): boolean {
-    return this.#changed;
   }
 
   /** Why what was typed is no value of this field; `null` if it is one. */
@@ -53,7 +46,6 @@ export abstract class Field<T> {
   }
 
   protected announceChange(): void {
-    this.#changed = true;
     for (const listener of this.#listeners) listener();
   }
 

@@ -10,6 +10,9 @@ import { toastErrorTitled } from '../shell/toasts.ts';
 /** What stands below the fields of a form that stores records. */
 export const formMessages = { savingMessage, validationPanel };
 
+// biome-ignore lint/suspicious/noConfusingVoidType: most forms store all or throw, and answer nothing.
+type StoreResult = void | false;
+
 /** What every form's template has besides its own fields. */
 export interface FormView {
   readonly element: HTMLElement;
@@ -24,13 +27,17 @@ export interface FormView {
  */
 export abstract class FormPage extends Page {
   protected abstract override readonly view: FormView;
-  #atWork = false;
+  #isBusy = false;
+  #isStored = false;
   #focus: FocusManager | null = null;
 
   /** Whether the entries can be stored, with a message for each that can't. May ask the driver, too. */
   protected abstract check(): boolean | Promise<boolean>;
-  /** Puts the entries into the cache. Only a failure in here reads as "not saved". */
-  protected abstract store(): void | Promise<void>;
+  /**
+   * Puts the entries into the cache. Only a failure in here reads as "not saved". The answer `false` keeps the form
+   * open, because the driver has to see to the rest of them.
+   */
+  protected abstract store(): StoreResult | Promise<StoreResult>;
   /** What follows once the entries are stored: as a rule, the way back. */
   protected leave(): void {
     this.app.history.back();
@@ -67,11 +74,12 @@ export abstract class FormPage extends Page {
   }
 
   protected override async onDone(): Promise<void> {
-    if (this.#atWork) return;
-    this.#atWork = true;
-    // Once they are stored, another "Done" would store the entries twice, whatever becomes of the way back.
-    this.#atWork = await this.#save();
-    if (this.#atWork && !this.owner.gone) this.leave();
+    // Another "Done" would store the entries twice, whatever becomes of the way back.
+    if (this.#isBusy || this.#isStored) return;
+    this.#isBusy = true;
+    this.#isStored = await this.#save();
+    this.#isBusy = false;
+    if (this.#isStored && !this.owner.gone) this.leave();
   }
 
   async #save(): Promise<boolean> {
@@ -84,7 +92,10 @@ export abstract class FormPage extends Page {
       savingMessage?.show('Saving...');
       // Lets the driver see it before the store is at work.
       await new Promise((painted) => setTimeout(painted));
-      await this.store();
+      if ((await this.store()) === false) {
+        savingMessage?.hide();
+        return false;
+      }
     } catch (error) {
       this.reportFailure(error);
       return false;

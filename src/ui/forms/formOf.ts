@@ -28,7 +28,17 @@ class FormLayout {
   row(label: string): HTMLElement {
     const row = document.createElement('ion-item');
     if (label !== '') row.setAttribute('label', label);
-    this.#list ??= this.list();
+    if (this.#list === null || this.#list.classList.contains('links')) this.#list = this.list();
+    this.#list.append(row);
+    return row;
+  }
+
+  /** Apart from the fields, with its like. */
+  link(): HTMLElement {
+    const row = document.createElement('ion-item');
+    row.button = true;
+    if (!this.#list?.classList.contains('links')) this.#list = this.list();
+    this.#list.classList.add('links');
     this.#list.append(row);
     return row;
   }
@@ -139,14 +149,15 @@ export const wideButton = (
   },
 });
 
-const message = <T>(widget: Widget<T>): Part<T> => ({
+/** Something else, from edge to edge. */
+export const block = <T>(widget: Widget<T>): Part<T> => ({
   place: (form) => form.apart(document.createElement('div')),
   widget,
 });
-/** For a form that has something below it, or that says by nothing else how saving goes. */
-export const validation = { validationPanel: message(validationPanel) };
-/** What stands below the fields of every other form. */
-const messages = { savingMessage: message(savingMessage), ...validation };
+/** What is wrong with the entries, for a form that doesn't say how saving goes. */
+export const validation = { validationPanel: block(validationPanel) };
+/** Every other form has these below its fields. Only one that goes on below them names them. */
+export const messages = { savingMessage: block(savingMessage), ...validation };
 /** The parts with the messages that they need. */
 type Whole<P> = P extends typeof validation ? P : P & typeof messages;
 
