@@ -22,6 +22,8 @@ import {
 import type { Field } from '../../src/records/record.ts';
 import type { PageName } from '../../src/services/PageName.ts';
 import type { AppServices } from '../../src/ui/AppServices.ts';
+import { Field as Row } from '../../src/ui/fields/Field.ts';
+import { FormPage } from '../../src/ui/forms/FormPage.ts';
 import { openApp } from './appFixture.ts';
 
 interface Form {
@@ -152,6 +154,38 @@ function madeUp({ enumeration, kind, name }: Field, index: number): unknown {
   return ` ${name} ${index} `;
 }
 
+/** Which rows somebody listens to. */
+const heard = new WeakSet<Row<unknown>>();
+const { onChange } = Row.prototype;
+Row.prototype.onChange = function (listener) {
+  heard.add(this);
+  onChange.call(this, listener);
+};
+
+/** The form that was opened last. */
+let opened: { readonly view: object; readonly checked?: readonly Row<unknown>[] } | null = null;
+const { shown } = FormPage.prototype;
+FormPage.prototype.shown = function () {
+  opened = this as unknown as typeof opened;
+  shown.call(this);
+};
+
+/** These can't be wrong: the form chooses a value itself, or it offers none that is refused. */
+const neverWrong = ['time', 'vehicleUuid', 'category', 'provider'];
+
+/** Rows whose entries would get lost, or be stored whatever they are. */
+function oversights(type: RecordClass): string[] {
+  const rows = Object.values(opened?.view ?? {}).filter((widget) => widget instanceof Row);
+  return rows.flatMap((row) => {
+    const isConstrained = type.fields.some(
+      ({ constraints, name }) => name === row.name && constraints.length > 0,
+    );
+    if (!heard.has(row)) return [`nobody hears ${row.name}`];
+    if (!isConstrained || neverWrong.includes(row.name) || opened?.checked?.includes(row)) return [];
+    return [`${row.name} is not checked`];
+  });
+}
+
 /**
  * Opens a stored record in each form and saves it as it is, on a phone far from the terminal whose driver has changed
  * the units since. Returns what has changed, by form.
@@ -170,6 +204,8 @@ export async function saveUntouched(): Promise<Record<string, unknown>> {
       if (form.select) form.select(app, stored as never);
       else selectedLogEvents.put(form.type as RecordClass<LogEvent>, stored as LogEvent);
       await history.goTo(form.page);
+      const missed = oversights(form.type);
+      if (missed.length > 0) changes[form.page] = missed;
       events.fire('DoneButtonClicked');
       await settled(() => navigation.current !== form.page);
       if (navigation.current === form.page) {
