@@ -54,13 +54,15 @@ export class MessageBus {
   /** Every call without an answer, by the subjects of its answer. */
   #calls = new Map<string, Call>();
   #callNumber = 0;
+  /** The last answer of the server that made no sense. */
+  #unreadable: string | null = null;
 
   constructor({ onNewSession, ...line }: BusSurroundings) {
     this.#greet = onNewSession;
     this.#transport = new Transport({
       ...line,
       onNewSession: () => this.#sendAnew(),
-      onReceived: (texts) => this.#receive(texts),
+      read: (texts) => this.#read(texts),
       onRefused: (sent, error) => this.#refuse(sent, error),
       onState: (state) => this.#tell('state', state),
       onError: (error) => this.#tell('transportError', error),
@@ -157,14 +159,19 @@ export class MessageBus {
     for (const call of unanswered) this.#transport.send(call);
   }
 
-  #receive(texts: string): void {
-    let received: Received[];
+  #read(texts: string): (() => void) | null {
     try {
-      received = decodeMessages(texts);
+      const received = decodeMessages(texts);
+      return () => this.#receive(received);
     } catch (error) {
-      this.report(error as Error);
-      return;
+      // What comes again as it was is all that the server has to say, and would come for ever.
+      if (texts === this.#unreadable) return () => this.report(error as Error);
+      this.#unreadable = texts;
+      return null;
     }
+  }
+
+  #receive(received: readonly Received[]): void {
     const calls = this.#calls;
     for (const one of received) {
       // A handler may end the session, and what is left belongs to the driver who went.

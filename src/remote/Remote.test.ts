@@ -26,7 +26,7 @@ interface Session {
   firstNumber: number;
   poll: (() => void) | null;
 }
-type Fate = 'arrives' | 'request lost' | 'reply lost' | 'doubled' | 'delayed';
+type Fate = 'arrives' | 'request lost' | 'reply lost' | 'reply cut short' | 'doubled' | 'delayed';
 
 /** The server's side of the bus, behind a network with a fate for each request. */
 class FakeServer {
@@ -40,6 +40,7 @@ class FakeServer {
     MethodReply: null,
   });
   #opened = 0;
+  readonly #random = new Random(1);
 
   http = async (address: string, request: RequestInit = {}): Promise<Response> => {
     const fate = this.fate(request);
@@ -48,7 +49,9 @@ class FakeServer {
     if (fate === 'doubled') this.#handle(address, request);
     const response = await this.#handle(address, request);
     if (request.signal?.aborted || fate === 'reply lost') throw new TypeError('Failed to fetch');
-    return response;
+    if (fate !== 'reply cut short') return response;
+    const text = await response.text();
+    return new Response(text.slice(0, this.#random.next() * text.length) || null, response);
   };
 
   calls(): string[] {
@@ -285,7 +288,15 @@ describe('the bus', () => {
     'carries everything out once and in order over a bad network, run %i',
     async (seed) => {
       const { next } = new Random(seed);
-      const fates: Fate[] = ['arrives', 'arrives', 'request lost', 'reply lost', 'doubled', 'delayed'];
+      const fates: Fate[] = [
+        'arrives',
+        'arrives',
+        'request lost',
+        'reply lost',
+        'reply cut short',
+        'doubled',
+        'delayed',
+      ];
       server.fate = () => fates[Math.floor(next() * fates.length)] as Fate;
       const sent: string[] = [];
       const answered: string[] = [];
@@ -411,6 +422,15 @@ describe('the bus', () => {
     expect(told.transportError).toHaveLength(1);
     expect(told.state).toEqual(['connecting']);
     behind.stop();
+  });
+
+  test('passes over what the server can only say in this way', async () => {
+    remote.start();
+    await later();
+    server.push('{"ToSubject":"nobody"');
+    await pass(2);
+    expect(told.error.map(({ message }) => message)).toEqual(['illegal payload: no JSON']);
+    await expect(remote.ask('resetDriverPasswordByEmail', 'a')).resolves.toBeNull();
   });
 
   test('signs in, subscribes and asks again in a new session when the server forgot the old one', async () => {

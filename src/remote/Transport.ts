@@ -23,7 +23,8 @@ export interface TransportSurroundings {
   readonly address: string;
   /** The server knows nothing any more, and nothing waits. What is sent in here goes out first. */
   readonly onNewSession: () => void;
-  readonly onReceived: (texts: string) => void;
+  /** Returns what delivers the texts; null when this can't be all that the server said, which is asked again then. */
+  readonly read: (texts: string) => (() => void) | null;
   /** The server will never take this. */
   readonly onRefused: (sent: readonly Outgoing[], error: Error) => void;
   readonly onState: (state: BusState) => void;
@@ -233,11 +234,12 @@ export class Transport {
     });
     connection.isReceiving = false;
     const last = headers.get(busHeaders.last);
-    if (status !== 200 || last === null) throw new RequestFailed(status);
-    // Counts as received whatever it holds, or the server would repeat a damaged message for ever.
+    if (status !== 200 || last === null || text === '') throw new RequestFailed(status);
+    const deliver = this.#with.read(text);
+    if (!deliver) throw new Error('The answer was cut short.');
     session.lastReceived = last;
     this.#succeed(session);
-    this.#with.onReceived(text);
+    deliver();
   }
 
   #transmit(connection: Connection, session: Session): void {
