@@ -9,9 +9,14 @@ const zone = 'America/New_York';
 const day = startOfDayInZone(Date.UTC(2015, 5, 17, 12), zone);
 const log = changes('OF 8:00 DR 9:00 OF 7:00 OF 8:00 DR 9:00 OF 7:00', day - dayMs, 'America/Los_Angeles');
 
-function manager(stored: Record<string, string> = {}, records: LogEvent[] = [], changesOfDuty = log) {
+function manager(
+  stored: Record<string, string> = {},
+  records: LogEvent[] = [],
+  changesOfDuty = log,
+  now = day + 5 * dayMs,
+) {
   return new HoursOfServiceManager({
-    clock: new FakeClock(day + 5 * dayMs),
+    clock: new FakeClock(now),
     settings: { ...storedSettings(stored), isMetricUnits: () => false },
     dates: { getTerminalTimeZone: () => zone },
     cache: {
@@ -56,12 +61,16 @@ test('a drive that is recorded for the next quarter of an hour breaks no rule be
 test('a day is judged by the two weeks before it', () => {
   const weeks = `${'OF 8:00 ON 9:30 OF 6:30 '.repeat(13)}OF 8:00 DR 1:00 OF 15:00`;
   const worked = changes(weeks, dayStartAfter(day, -13, zone), zone);
-  const found = manager({ 'government.regulations': 'Canada 2007' }, [], worked).violationsOfDay(
-    day,
-    day + dayMs,
-  );
+  const hos = manager({ 'government.regulations': 'Canada 2007' }, [], worked, day + 9 * hourMs);
+  const found = hos.violationsOfDay(day, day + dayMs);
   // 70 hours without a day off, and 120 in fourteen days
   expect(found.map(({ short_message }) => short_message)).toEqual(['24', '120']);
+  expect(hos.timeLeft()?.onDutyLeft).toBe(0);
+});
+
+test('a night counts up to the change that was rounded up to midnight', () => {
+  const night = changes('OF 3:00 DR 11:00 OF 10:00 ON 0:15', day - dayMs, zone);
+  expect(manager({}, [], night, day - 7 * minuteMs).timeLeft()?.drivingLeft).toBe(11 * 60);
 });
 
 test('a limit that is switched off brings no reminder, and no more hours either', () => {

@@ -1,11 +1,12 @@
-import { lastEventBefore } from '../hos/duty.ts';
+import type { LogDay } from '../graph/DayGrid.ts';
+import { type DutyEvent, inTimeOrder, lastEventBefore } from '../hos/duty.ts';
 import type { HOSValidationResult } from '../hos/HOSSummary.ts';
 import { nextViolation, type TimeLeft, timeLeft } from '../hos/lookAhead.ts';
 import { messagesInRange } from '../hos/messages.ts';
 import { type RuleSet, type Settings, withAllLimits } from '../hos/RuleSet.ts';
 import { recordViolations, speedViolations } from '../hos/recordChecks.ts';
 import { chosenRuleSet } from '../hos/ruleSets.ts';
-import { validate } from '../hos/validate.ts';
+import { validate, validationEnd } from '../hos/validate.ts';
 import type { Clock } from '../platform/clock.ts';
 import {
   type DefaultViolationMessage,
@@ -24,6 +25,12 @@ interface JudgingSurroundings {
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'isMetricUnits'>;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly cache: Pick<LogCache, 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'>;
+}
+
+/** A day as it is drawn, with all that it is judged by. */
+export interface JudgeableDay extends LogDay {
+  /** The changes of duty as far back as the rules look, those of the day included. Oldest first. */
+  readonly history: readonly DutyEvent[];
 }
 
 /**
@@ -87,19 +94,37 @@ export class HoursOfServiceManager {
   }
 
   #lookAhead<T>(settings: Settings, look: (...of: Parameters<typeof timeLeft>) => T): T | null {
-    const { cache, clock, dates } = this.#with;
+    const { clock, dates } = this.#with;
     const [now, zone] = [clock.now(), dates.getTerminalTimeZone()];
     // The latest change may have been rounded up to midnight.
-    const [from, to] = [dayStartAfter(now, -cache.minDays, zone), dayStartAfter(now, 1, zone)];
-    return this.#judge(settings, (rules) => look(rules, cache.dutyStatusEventsBetween(from, to), zone, now));
+    const history = this.#historyOf(now, zone, dayStartAfter(now, 1, zone));
+    return this.#judge(settings, (rules) => look(rules, history, zone, now));
   }
 
-  /** What a day is judged by: the changes of duty as far back as the rules look, and the status that it began with. */
-  historyOf(dayStart: number, zone: ZoneId) {
+  /** The changes of duty as far back as the rules look from the day that holds the instant. */
+  #historyOf(instant: number, zone: ZoneId, end: number): DutyStatusLogEvent[] {
     const { cache } = this.#with;
-    const historyStart = dayStartAfter(dayStart, -cache.minDays, zone);
-    const history = cache.dutyStatusEventsBetween(historyStart, endOfDayInZone(dayStart, zone));
-    return { history, statusAtStart: this.statusAtDayStart(dayStart, history) };
+    return cache.dutyStatusEventsBetween(dayStartAfter(instant, -cache.minDays, zone), end);
+  }
+
+  /** The log of the day that holds the instant. */
+  logDay(instant: number, zone: ZoneId): JudgeableDay {
+    const start = startOfDayInZone(instant, zone);
+    const changes = this.#historyOf(start, zone, endOfDayInZone(start, zone));
+    const history = inTimeOrder(changes);
+    return {
+      start,
+      zone,
+      end: validationEnd(start, zone, history, this.#with.clock.now()),
+      statusAtStart: this.statusAtDayStart(start, changes),
+      events: history.filter(({ time }) => time >= start),
+      history,
+    };
+  }
+
+  /** As `validate`, of a day as `logDay` answers it. */
+  judgeDay({ start, zone, history, statusAtStart }: JudgeableDay): HOSValidationResult | null {
+    return this.validate(start, zone, history.toReversed(), statusAtStart);
   }
 
   /** The status that the day began with, before any change at its first instant. */
@@ -126,10 +151,8 @@ export class HoursOfServiceManager {
 
   /** The violations of the terminal's day that holds the instant, up to `end`. */
   violationsOfDay(instant: number, end: number): DefaultViolationMessage[] {
-    const zone = this.#with.dates.getTerminalTimeZone();
-    const dayStart = startOfDayInZone(instant, zone);
-    const { history, statusAtStart } = this.historyOf(dayStart, zone);
-    const result = this.validate(dayStart, zone, history, statusAtStart);
-    return result ? this.violationsInRange(result, dayStart, end) : [];
+    const day = this.logDay(instant, this.#with.dates.getTerminalTimeZone());
+    const result = this.judgeDay(day);
+    return result ? this.violationsInRange(result, day.start, end) : [];
   }
 }

@@ -1,4 +1,3 @@
-import { inTimeOrder } from '../hos/duty.ts';
 import { messagesEndingAfter } from '../hos/messages.ts';
 import { ruleSettingKeys } from '../hos/ruleSets.ts';
 import type { Clock } from '../platform/clock.ts';
@@ -26,11 +25,8 @@ interface RecapSurroundings {
   readonly tasks: Pick<TaskManager, 'addTask'>;
   readonly notifications: Pick<LocalNotification, 'cancelAll' | 'schedule'>;
   readonly cache: Pick<LogCache, 'latestDutyStatus'>;
-  readonly dates: Pick<
-    DateManager,
-    'dayStartDaysAgo' | 'getTerminalTimeZone' | 'validationEndInTerminalZone'
-  >;
-  readonly hos: Pick<HoursOfServiceManager, 'historyOf' | 'nextViolation' | 'validate'>;
+  readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
+  readonly hos: Pick<HoursOfServiceManager, 'judgeDay' | 'logDay' | 'nextViolation'>;
 }
 
 const burstPause = 1000;
@@ -104,19 +100,16 @@ export class RecapManager {
   }
 
   #recompute(): void {
-    const { cache, dates, events, hos, notifications } = this.#with;
-    const dayStart = dates.dayStartDaysAgo(0);
-    const zone = dates.getTerminalTimeZone();
-    const { history, statusAtStart } = hos.historyOf(dayStart, zone);
-    const result = hos.validate(dayStart, zone, history, statusAtStart);
+    const { cache, clock, dates, events, hos, notifications } = this.#with;
+    const today = hos.logDay(clock.now(), dates.getTerminalTimeZone());
+    const result = hos.judgeDay(today);
     if (!result) return;
-    const dutyStatusEvents = inTimeOrder(history);
     events.fire('RecapUpdateEvent', {
-      dayStart,
-      validationEnd: dates.validationEndInTerminalZone(dayStart, dutyStatusEvents),
-      dutyStatusEvents,
+      dayStart: today.start,
+      validationEnd: today.end,
+      dutyStatusEvents: today.history,
       summary: result.summary,
-      violations: messagesEndingAfter(result.messages, dayStart).filter(
+      violations: messagesEndingAfter(result.messages, today.start).filter(
         ({ violation_type }) => violation_type !== 'Rule',
       ),
     });

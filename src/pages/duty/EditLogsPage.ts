@@ -1,6 +1,6 @@
 import { DayEdits } from '../../graph/DayEdits.ts';
 import { EditLogGraph } from '../../graph/EditLogGraph.ts';
-import { type DutyEvent, inTimeOrder } from '../../hos/duty.ts';
+import type { DutyEvent } from '../../hos/duty.ts';
 import { type Address, isBlank } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
@@ -67,24 +67,19 @@ export class EditLogsPage extends FormPage {
   override shown(): void {
     super.shown();
     const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
-    const zone = dates.getTerminalTimeZone();
-    const start = dates.selectedDayStart();
-    const { history, statusAtStart } = hos.historyOf(start, zone);
-    const known = inTimeOrder(history);
-    selectedDutyStatusEvents.setEvents(known);
-    const before = known.filter(({ time }) => time < start);
-    const end = dates.validationEndInTerminalZone(start, known);
-    const events = known.slice(before.length).map((event) => event.copy() as DutyEvent);
+    const day = hos.logDay(dates.selectedDayStart(), dates.getTerminalTimeZone());
+    selectedDutyStatusEvents.setEvents(day.history);
+    const before = day.history.filter(({ time }) => time < day.start);
+    const events = day.events.map((event) => event.copy() as DutyEvent);
     const edits = new DayEdits(
-      { start, zone, end, statusAtStart, events },
+      { ...day, events },
       () => location.currentAddress,
       dates.timeResolutionMinutes(),
     );
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {
       if (graph.isDragging) return;
-      const edited = [...before, ...edits.editedEvents].toReversed();
-      const result = hos.validate(start, zone, edited, statusAtStart);
+      const result = hos.judgeDay({ ...day, history: [...before, ...edits.editedEvents] });
       graph.drawViolations(result?.messages ?? []);
     });
     edits.onSelection(() => {

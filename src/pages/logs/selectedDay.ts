@@ -1,5 +1,4 @@
 import type { LogDay } from '../../graph/DayGrid.ts';
-import { inTimeOrder } from '../../hos/duty.ts';
 import type { HOSSummary } from '../../hos/HOSSummary.ts';
 import type { DefaultViolationMessage } from '../../records/DefaultViolationMessage.ts';
 import {
@@ -52,19 +51,15 @@ export function recordsOfSelectedDay({ cache, dates }: AppServices): LogEvent[] 
 
 export function judgeSelectedDay(app: AppServices): SelectedDay {
   const { dates, hos, selectedDutyStatusEvents } = app;
-  const zone = dates.getTerminalTimeZone();
-  const start = dates.selectedDayStart();
-  const { history, statusAtStart } = hos.historyOf(start, zone);
-  const known = inTimeOrder(history);
-  selectedDutyStatusEvents.setEvents(known);
-  const events = hos.eventsOfDay(start, known);
-  const end = dates.validationEndInTerminalZone(start, known);
-  const result = hos.validate(start, zone, history, statusAtStart);
+  const day = hos.logDay(dates.selectedDayStart(), dates.getTerminalTimeZone());
+  selectedDutyStatusEvents.setEvents(day.history);
+  const { start, end } = day;
+  const result = hos.judgeDay(day);
   const records = recordsOfSelectedDay(app);
   // The rules take the present status to go on; but nobody has broken them on a day that is still to come.
   const hasBegun = end > start;
   return {
-    day: { start, zone, end, statusAtStart, events },
+    day,
     summary: result?.summary ?? null,
     violations: result && hasBegun ? hos.violationsInRange(result, start, end) : [],
     records,

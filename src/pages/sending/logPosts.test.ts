@@ -41,7 +41,7 @@ function openPhone() {
     cache,
     sendLogParameters,
     dates: { getTerminalTimeZone: () => zone },
-    hos: new HoursOfServiceManager({ cache } as never),
+    hos: new HoursOfServiceManager(phone as never),
     driverLogs: {
       getOrCreateLog: (time: number, timezone: string) =>
         new DriverLog({ time, timezone, assetUuid: driverUuid }),

@@ -10,36 +10,36 @@ const fieldsShown = (isSetup: boolean, values: Values) => [
 
 describe('the account page shows', () => {
   const always = ['timeZone', 'timeResolution', 'units', 'employmentType'];
-  const ofPhone = ['location', 'automaticLogging', 'zeroRecap', 'googleGeocode'];
+  const afterSetup = ['location', 'automaticLogging', 'zeroRecap', 'googleGeocode'];
   const usa = ['regulations', 'hoursOfServiceOption', 'usaRestartOptions'];
   const company = { employmentType: 'Company Driver' };
   const cases: [name: string, values: Values, fields: string[]][] = [
-    ['what every driver needs', {}, [...usa, ...always, ...ofPhone]],
-    ['USA 2012 as USA 2014', { regulations: 'USA 2012' }, [...usa, ...always, ...ofPhone]],
+    ['what every driver needs', {}, [...usa, ...always, ...afterSetup]],
+    ['USA 2012 as USA 2014', { regulations: 'USA 2012' }, [...usa, ...always, ...afterSetup]],
     [
       'the restart of Alaska',
       { regulations: 'Alaska 2012' },
-      ['regulations', 'hoursOfServiceOption', 'alaskaRestartOptions', ...always, ...ofPhone],
+      ['regulations', 'hoursOfServiceOption', 'alaskaRestartOptions', ...always, ...afterSetup],
     ],
     [
       'no restart for Canada',
       { regulations: 'Canada 2007' },
-      ['regulations', 'hoursOfServiceOption', ...always, ...ofPhone],
+      ['regulations', 'hoursOfServiceOption', ...always, ...afterSetup],
     ],
     [
       'how miles are paid',
       company,
-      [...usa, ...always, 'revenueType', 'revenueIncludeMile', 'revenueRate', ...ofPhone],
+      [...usa, ...always, 'revenueType', 'revenueIncludeMile', 'revenueRate', ...afterSetup],
     ],
     [
       'how hours are paid',
       { ...company, revenueType: 'Per Hour' },
-      [...usa, ...always, 'revenueType', 'revenueIncludeHour', 'revenueHourlyRate', ...ofPhone],
+      [...usa, ...always, 'revenueType', 'revenueIncludeHour', 'revenueHourlyRate', ...afterSetup],
     ],
     [
       'an old way of pay without its rate',
       { ...company, revenueType: 'Per Load' },
-      [...usa, ...always, 'revenueType', ...ofPhone],
+      [...usa, ...always, 'revenueType', ...afterSetup],
     ],
     [
       'no logging without positions',

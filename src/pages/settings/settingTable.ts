@@ -68,7 +68,7 @@ const pay = {
   revenueHourlyRate: paid('Per Hour', { key: 'revenue.per.hour', byDefault: defaults['revenue.per.hour'] }),
 } satisfies Record<string, Row>;
 
-const ofPhone = {
+const afterSetup = {
   location: { key: 'tracking.location', byDefault: defaults['tracking.location'] },
   automaticLogging: ({ location }) =>
     location === 'true'
@@ -82,7 +82,7 @@ const ofPhone = {
   googleGeocode: { key: 'google.geocode', byDefault: defaults['google.geocode'] },
 } satisfies Record<string, Row>;
 
-export type SettingField = keyof (typeof required & typeof pay & typeof ofPhone);
+export type SettingField = keyof (typeof required & typeof pay & typeof afterSetup);
 export interface ShownSetting extends Setting {
   readonly value: string | null;
 }
@@ -94,7 +94,9 @@ export function shownSettings(
 ): ReadonlyMap<SettingField, ShownSetting> {
   const shown = new Map<SettingField, ShownSetting>();
   const values: Record<string, string | null> = {};
-  const rows: Record<string, Row> = isSetup ? { ...required, ...pay } : { ...required, ...pay, ...ofPhone };
+  const rows: Record<string, Row> = isSetup
+    ? { ...required, ...pay }
+    : { ...required, ...pay, ...afterSetup };
   for (const [name, row] of Object.entries(rows)) {
     const field = name as SettingField;
     const setting = typeof row === 'function' ? row(values) : row;
