@@ -86,8 +86,8 @@ const fourteenDays: Finding = {
 const dayOffInFourteenDays: DayCheck = (day) => {
   const earliest = dayStartAfter(day.start, -14, day.zone);
   const dayOff = latestDayOff(day);
-  // Without any day off it takes 14 known days to say that there was none.
-  const isOverdue = dayOff ? dayOff.end < earliest : day.firstKnown <= earliest;
+  // One that nobody knows ended before the first known change at the latest.
+  const isOverdue = (dayOff?.end ?? day.firstKnown) < earliest;
   return isOverdue ? drivingAfter(day, fourteenDays, day.start) : [];
 };
 

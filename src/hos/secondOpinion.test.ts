@@ -64,5 +64,4 @@ test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
       expect(told, `${country}, seed ${seed}`).toEqual(expected);
     }
   },
-  60_000,
 );

@@ -68,6 +68,16 @@ test('a day is judged by the two weeks before it', () => {
   expect(hos.timeLeft()?.onDutyLeft).toBe(0);
 });
 
+test('who came back from some days off fourteen days ago owes no other one yet', () => {
+  const rules = { 'government.regulations': 'Canada 2007', CanadaHoursOfService: '70 Hrs / 7 Days' };
+  const violationsAfter = (workDays: number) => {
+    const log = `OF 72:00 ${'DR 8:00 OF 16:00 '.repeat(workDays)}DR 8:00 OF 16:00`;
+    const worked = changes(log, dayStartAfter(day, -workDays - 3, zone), zone);
+    return manager(rules, [], worked).violationsOfDay(day, day + dayMs).length;
+  };
+  expect([violationsAfter(14), violationsAfter(15)]).toEqual([0, 1]);
+});
+
 test('a night counts up to the change that was rounded up to midnight', () => {
   const night = changes('OF 3:00 DR 11:00 OF 10:00 ON 0:15', day - dayMs, zone);
   expect(manager({}, [], night, day - 7 * minuteMs).timeLeft()?.drivingLeft).toBe(11 * 60);

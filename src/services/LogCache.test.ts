@@ -17,7 +17,7 @@ import {
   Vehicle,
   VehicleInspectionLogEvent,
 } from '../records/index.ts';
-import { minuteMs } from '../time/zones.ts';
+import { hourMs, minuteMs } from '../time/zones.ts';
 import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
 
 let phone: TestPhone;
@@ -164,6 +164,13 @@ test("a day's log is found though it was written in another zone", () => {
   add(new DriverLog({ uuid: 'a', assetUuid: driverUuid, time, timezone: 'America/New_York' }));
   expect(cache.driverLogForDay(at('20 00:00'), zone)?.uuid).toBe('a');
   expect(cache.driverLogForDay(at('19 00:00'), zone)).toBeNull();
+});
+
+test('the last hour of a day of 25 belongs to its log, too', () => {
+  const midnight = Temporal.ZonedDateTime.from(`2024-11-03T00:00[${zone}]`).epochMilliseconds;
+  add(new DriverLog({ uuid: 'a', assetUuid: driverUuid, time: midnight, timezone: zone }));
+  expect(cache.driverLogForDay(midnight + 24.5 * hourMs, zone)?.uuid).toBe('a');
+  expect(cache.driverLogForDay(midnight + 25 * hourMs, zone)).toBeNull();
 });
 
 test('of the heads that two phones have made of one day, all phones take the same', () => {

@@ -26,7 +26,7 @@ import {
   type VehicleInUse,
   VehicleIssue,
 } from '../records/index.ts';
-import { endOfDayInZone, minuteMs, sameDayInZones, startOfDayInZone, type ZoneId } from '../time/zones.ts';
+import { dateInZone, endOfDayInZone, minuteMs, startOfDayInZone, type ZoneId } from '../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
 
 const isSameMinute = (a: number | null, b: number | null) =>
@@ -139,8 +139,9 @@ export class LogCache extends EntityCache {
    * made a head of the day, all take the same.
    */
   driverLogForDay(instant: number, zone: ZoneId): DriverLog | null {
+    const date = dateInZone(instant, zone);
     const isOfDay = ({ time, timezone }: DriverLog) =>
-      time !== null && sameDayInZones(time, timezone, instant, zone);
+      time !== null && dateInZone(time, timezone).equals(date);
     return this.list(DriverLog).filter(isOfDay).sort(lastSignedFirst)[0] ?? null;
   }
 

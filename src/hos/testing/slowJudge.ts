@@ -270,7 +270,7 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
   if (rules.country === 'Canada 2007') {
     const dayOff = breaks.filter((rest) => length(rest) >= hours(24)).at(-1);
     const fourteenDaysAgo = life.daysBefore[13] as number;
-    const isOverdue = dayOff ? dayOff.to < fourteenDaysAgo : life.firstKnown <= fourteenDaysAgo;
+    const isOverdue = (dayOff?.to ?? life.firstKnown) < fourteenDaysAgo;
     if (isOverdue) limit('Violation: 14 Days on duty', day, nextDay, always, 0);
     if (rules.cycleHours === 120)
       limit('Violation: 70 Hrs on duty without', dayOff?.to ?? windowStart, nextDay, isWorking, hours(70));
