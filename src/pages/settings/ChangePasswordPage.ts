@@ -1,30 +1,22 @@
-import type { AppServices } from '../../ui/AppServices.ts';
-import { Template, tag } from '../../ui/binder.ts';
-import { FocusManager } from '../../ui/fields/FocusManager.ts';
-import { textBox } from '../../ui/fields/textBoxes.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { boxWith, textBox } from '../../ui/fields/textBoxes.ts';
 import { askServer, busyButton } from '../../ui/forms/askServer.ts';
+import { formOf, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { Page } from '../../ui/Page.ts';
-import html from './ChangePasswordPage.html?raw';
 
-const template = new Template('ChangePasswordPage', html);
 const shortestPassword = 5;
+
+const passwordBox = (autocomplete: 'current-password' | 'new-password') =>
+  boxWith({ type: 'password', autocomplete }, textBox);
 
 export class ChangePasswordPage extends Page {
   override readonly header = { title: 'Change Password', done: null };
-  protected readonly view = template.bind(this.owner, {
-    oldPassword: textBox,
-    password: textBox,
-    password2: textBox,
-    validationPanel,
-    changePasswordButton: tag('ion-button', () => this.#change()),
+  protected readonly view = formOf(this.owner, 'content', {
+    oldPassword: row('Old Password:', passwordBox('current-password')),
+    password: row('New Password:', passwordBox('new-password')),
+    password2: row('New Password Again:', passwordBox('new-password')),
+    ...validation,
+    changePasswordButton: wideButton('Change Password', null, () => this.#change()),
   });
-
-  constructor(app: AppServices) {
-    super(app);
-    const { oldPassword, password, password2 } = this.view;
-    new FocusManager(this.element).fields = [oldPassword, password, password2];
-  }
 
   async #change(): Promise<void> {
     const { changePasswordButton, oldPassword, password, password2, validationPanel } = this.view;
