@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test';
+import { openMaria } from './driver.ts';
 import { openAsNewDriver, signIn } from './signUp.ts';
 
 test('a driver changes the password, signs out and signs in with the new one', async ({ page }) => {
@@ -32,4 +33,26 @@ test('a driver changes the password, signs out and signs in with the new one', a
   await expect(page.getByText("Let's get started!")).toBeVisible();
   await signIn(page, { ...account, password: 'abcde' });
   await expect(page.getByText('Hours Remaining')).toBeVisible();
+});
+
+test('a password that the server changes after all is used, and the driver told', async ({ page }) => {
+  const maria = await openMaria(page);
+  await maria.evaluate(({ app }) => {
+    app.messages.isOnline = () => true;
+    app.remote.call = (_name, _values, onReply) => {
+      document.addEventListener('late answer', () => onReply(null as never), { once: true });
+      setTimeout(() => app.events.fire('BusError'));
+      return () => {};
+    };
+    return app.history.goTo('ChangePasswordPage');
+  });
+  await page.getByLabel('New Password:').fill('abcde');
+  await page.getByLabel('New Password Again:').fill('abcde');
+  await page.getByRole('button', { name: 'Change Password' }).click();
+  const failure = page.getByText('Failed to change password.');
+  await expect(failure).toBeVisible();
+  await page.evaluate(() => document.dispatchEvent(new Event('late answer')));
+  await expect(page.getByText('Your password has been changed.')).toBeVisible();
+  await expect(failure).toBeHidden();
+  expect(await maria.evaluate(({ app }) => app.account.getLocalUser()?.password)).toBe('abcde');
 });

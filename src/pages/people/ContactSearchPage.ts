@@ -1,6 +1,7 @@
 import { DriverContact } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { askServer } from '../../ui/forms/askServer.ts';
+import { toastSuccess } from '../../ui/shell/toasts.ts';
 import { PersonSearch } from './PersonSearch.ts';
 
 /** Asks another driver to become a contact. The server keeps the contacts; the phone learns of them from it. */
@@ -16,8 +17,11 @@ export class ContactSearchPage extends PersonSearch {
 
   protected async add(...person: [email: string, firstName: string, lastName: string]): Promise<void> {
     const { app, busyHeader, owner } = this;
-    await askServer(app, owner, busyHeader, 'addDriverContact', person, () =>
-      app.events.fire('SyncRequired', { entityTypeName: DriverContact.type }),
-    );
+    await askServer(app, owner, busyHeader, 'addDriverContact', person, (_, isAwaited) => {
+      app.events.fire('SyncRequired', { entityTypeName: DriverContact.type });
+      if (isAwaited) return;
+      this.view.validationPanel.clear();
+      toastSuccess('Your contact has been saved.');
+    });
   }
 }

@@ -2,6 +2,7 @@ import { boxWith, textBox } from '../../ui/fields/textBoxes.ts';
 import { askServer, busyButton } from '../../ui/forms/askServer.ts';
 import { formOf, row, validation, wideButton } from '../../ui/forms/formOf.ts';
 import { Page } from '../../ui/Page.ts';
+import { toastSuccess } from '../../ui/shell/toasts.ts';
 
 const shortestPassword = 5;
 
@@ -29,8 +30,9 @@ export class ChangePasswordPage extends Page {
     } else {
       const wait = busyButton(changePasswordButton, 'Changing Password...');
       const passwords: [string, string] = [oldPassword.value, chosen];
+      const onReply = (_: unknown, isAwaited: boolean) => this.#onChanged(chosen, isAwaited);
       try {
-        await askServer(this.app, this.owner, wait, 'changePassword', passwords, () => this.#keep(chosen));
+        await askServer(this.app, this.owner, wait, 'changePassword', passwords, onReply);
         this.app.history.back();
       } catch (error) {
         console.error('The password was not changed.', error);
@@ -39,8 +41,12 @@ export class ChangePasswordPage extends Page {
     }
   }
 
-  /** For the next silent sign-in. */
-  #keep(password: string): void {
+  #onChanged(password: string, isAwaited: boolean): void {
+    if (!isAwaited) {
+      this.view.validationPanel.clear();
+      toastSuccess('Your password has been changed.');
+    }
+    // For the next silent sign-in.
     const { account } = this.app;
     const user = account.getLocalUser()?.copy();
     if (user) account.setLocalUser(Object.assign(user, { password }));

@@ -33,8 +33,8 @@ async function learned(isOnline: boolean, ...steps: Step[]) {
     log.push('busy');
     return () => log.push('free');
   };
-  askServer(app, owner, wait, 'resetDriverPasswordByEmail', ['a@b'], (reply) =>
-    log.push(`heard ${reply}`),
+  askServer(app, owner, wait, 'resetDriverPasswordByEmail', ['a@b'], (reply, isAwaited) =>
+    log.push(`heard ${reply}${isAwaited ? '' : ' late'}`),
   ).then(
     (reply) => log.push(`told ${reply}`),
     (error: Error) => log.push(`told ${error.message}`),
@@ -55,9 +55,9 @@ const cases: [name: string, steps: Step[], learned: string][] = [
   [
     'a connection that is lost meanwhile, and a reply that comes all the same',
     ['lose the connection', 'reply', 'lose the connection'],
-    'taken back, free, heard yes, told The connection was lost.',
+    'taken back, free, heard yes late, told The connection was lost.',
   ],
-  ['a reply after the page was left', ['leave', 'reply'], 'free, heard yes'],
+  ['a reply after the page was left', ['leave', 'reply'], 'free, heard yes late'],
   ['a refusal after the page was left', ['leave', 'fail'], 'handled no, free'],
 ];
 for (const [name, steps, expected] of cases) {

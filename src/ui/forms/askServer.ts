@@ -34,7 +34,8 @@ export const busyButton =
  * Asks the server something for which the driver waits. Fails at once without a connection, and when the connection is
  * lost before the answer. Once `owner` has gone it never ends: nothing follows from what nobody waits for any more.
  *
- * `always` hears of the reply however late it comes: what the server has done may concern the phone as well.
+ * `always` hears of the reply however late it comes: what the server has done may concern the phone as well. It also
+ * learns whether the driver waited until then. Otherwise he thinks that nothing was done.
  */
 export function askServer<Name extends CallName>(
   {
@@ -47,7 +48,7 @@ export function askServer<Name extends CallName>(
   wait: Wait,
   name: Name,
   values: Arguments<Name>,
-  always: (reply: Reply<Name>) => void = () => {},
+  always: (reply: Reply<Name>, isAwaited: boolean) => void = () => {},
 ): Promise<Reply<Name>> {
   if (!messages.isOnline()) return Promise.reject(new NotConnected());
   return new Promise((resolve, reject) => {
@@ -68,9 +69,10 @@ export function askServer<Name extends CallName>(
       name,
       values,
       (reply) => {
+        const isAwaited = isWaiting && !owner.gone;
         end(() => resolve(reply));
         // Last: a full storage may refuse what it keeps, and nobody must wait for that.
-        always(reply);
+        always(reply, isAwaited);
       },
       (error) => {
         // A wrong old password says nothing about who is signed in.
