@@ -106,6 +106,14 @@ describe('signing in again', () => {
     expect(happened.at(-1)).toBe('Please enter your password');
   });
 
+  test('asks for none when the refused one has been replaced meanwhile', async () => {
+    answers = { login: () => settled().then(refused) };
+    const signingIn = account.reLogin();
+    account.setLocalUser(new LocalUser({ accountId: '77', email: 'ann@example.com', password: 'new' }));
+    await signingIn;
+    expect(happened).toEqual(['login PREFIX@ann@example.com old']);
+  });
+
   test('gives a late password to nobody else', async () => {
     answers = { login: refused };
     password = settled().then(() => 'late');

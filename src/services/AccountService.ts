@@ -99,12 +99,14 @@ export class AccountService {
     const user = this.getLocalUser();
     if (!user || this.#signingOut) return;
     const { remote, signInNamePrefix } = this.#with;
+    const { password } = user;
     try {
-      await remote.ask('login', `${signInNamePrefix}${user.email}`, user.password ?? '');
+      await remote.ask('login', `${signInNamePrefix}${user.email}`, password ?? '');
       console.info(`Logged in as user ${user.email}`);
     } catch (error) {
       if (error instanceof ServerError && error.is(errorTypes.FailedAuthenticationException)) {
-        await this.#askPassword(user);
+        // The driver may have given a new one since.
+        if (this.getLocalUser()?.password === password) await this.#askPassword(user);
       } else {
         console.error(`Login failed! [${(error as Error).name}].`);
       }
