@@ -230,7 +230,7 @@ describe('a record that gets another id', () => {
     // The other one is gone, and a form that still has it open must not write into the first.
     phone.stores.live.remove(other);
     phone.cache.remove(other, 'server');
-    expect(() => phone.cache.update(otherForm)).toThrow('removed');
+    expect(() => phone.cache.update(otherForm)).toThrow('This record has been deleted.');
     expect(numbers()).toEqual([[6, '2']]);
   });
 

@@ -16,6 +16,7 @@ import {
 } from '../records/index.ts';
 import type { Daos } from '../store/daos.ts';
 import type { EntityDao } from '../store/EntityDao.ts';
+import { EntityRemovedError } from '../store/EntityStore.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
 import type { AppEvents } from './events.ts';
@@ -229,11 +230,17 @@ export class EntityCache {
     this.here.account.driverUuid();
   }
 
-  /** Where there is no room for a change, the next clean-up of the storage does not wait for tomorrow. */
+  /**
+   * Says in a driver's words why a change is refused. Where there is no room for it, the next clean-up of the storage does
+   * not wait for tomorrow.
+   */
   #store<R>(change: () => R): R {
     try {
       return change();
     } catch (error) {
+      if (error instanceof EntityRemovedError) {
+        throw new Error('This record has been deleted.', { cause: error });
+      }
       if (!isStorageFull(error)) throw error;
       this.here.keys.remove('last.db.cleanup');
       throw new Error('The storage is full. Try again in a minute.', { cause: error });

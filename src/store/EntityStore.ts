@@ -25,6 +25,9 @@ interface Row {
 /** The record is stored already, or another object holds its place. */
 export class EntityExistsError extends Error {}
 
+/** The record has been removed: an old copy of it must not bring it back. */
+export class EntityRemovedError extends Error {}
+
 function identifierOf(recordClass: RecordClass): string {
   if (!recordClass.identifier) throw new Error(`${recordClass.type} is not a known entity type`);
   return recordClass.identifier.name;
@@ -47,7 +50,7 @@ export class EntityStore {
   readonly #cipher: Cipher;
   /** By type and key. */
   #rows: Map<RecordClass, Map<string, Row>> | null = null;
-  /** Keys of removed records: an old copy of one must not bring it back. */
+  /** Keys of removed records. */
   readonly #removed = new Set<string>();
 
   constructor(storage: KeyValueStorage, prefix: string, ids: RecordIds, cipher: Cipher) {
@@ -74,7 +77,9 @@ export class EntityStore {
   merge<R extends RecordBase>(record: R): R {
     const row = this.#rowOf(record);
     if (row?.record === record) return record;
-    if (this.#removed.has(keyOf(record))) throw new Error(`Cannot merge removed entity ${record}`);
+    if (this.#removed.has(keyOf(record))) {
+      throw new EntityRemovedError(`Cannot merge removed entity ${record}`);
+    }
     const held = this.heldFor(record) ?? (new (classOf(record))() as R);
     this.#write(record, held);
     return held;
