@@ -1,3 +1,4 @@
+import { ExceptionCode } from '@capacitor/core';
 import { platformName } from './device.ts';
 
 type Ask = () => Promise<string>;
@@ -32,22 +33,29 @@ const permissions: Record<string, Ask | null> = {
   'com.google.android.c2dm.permission.SEND': unasked,
 };
 
+/**
+ * With the phone's location off, the request for it fails: the driver is asked for the others all the same. A phone that
+ * lacks the plug-in has nothing to allow.
+ */
+async function isDenied(ask: Ask): Promise<boolean> {
+  try {
+    return (await ask()) === 'denied';
+  } catch (error) {
+    console.error('Failed to ask for a permission.', error);
+    return (error as { code?: unknown }).code !== ExceptionCode.Unimplemented;
+  }
+}
+
 export class DevicePermissions {
   constructor(private readonly alert: (text: string) => void) {}
 
   /** Asks once per start of the app, on Android only; elsewhere each plug-in asks at its first use. */
   async check(): Promise<void> {
     if (platformName() !== 'android') return;
-    try {
-      const answers: string[] = [];
-      for (const ask of new Set(Object.values(permissions))) {
-        if (ask) answers.push(await ask());
-      }
-      if (answers.includes('denied')) {
-        this.alert('You must allow these permissions for kovrelin to work properly.');
-      }
-    } catch (error) {
-      console.error('Failed to ask for permissions.', error);
+    let isAnyDenied = false;
+    for (const ask of new Set(Object.values(permissions))) {
+      if (ask && (await isDenied(ask))) isAnyDenied = true;
     }
+    if (isAnyDenied) this.alert('You must allow these permissions for kovrelin to work properly.');
   }
 }
