@@ -120,4 +120,6 @@ test('without a user every way back leads to the sign-in page', async () => {
   expect(await pageAfter('back')).toBe('SigninPage');
   history.clear();
   expect(await pageAfter('PrivacyPage', 'backFromPhone')).toBe('SigninPage');
+  // There it would only empty the form.
+  expect([await pageAfter('backFromPhone'), wentHome]).toEqual(['SigninPage', 1]);
 });

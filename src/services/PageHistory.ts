@@ -77,10 +77,11 @@ export class PageHistory {
     this.back((current?.isSingle ? 1 : depth) + further);
   }
 
-  /** The phone's own back button. On the first page it leaves the app. */
+  /** The phone's own back button. On the first page, with or without a user, it leaves the app. */
   backFromPhone(): void {
-    const onFirstPage = this.#steps.stack.length === 0 && this.navigation.current === 'DashboardPage';
-    if (this.isSignedIn() && onFirstPage) {
+    const { current } = this.navigation;
+    const onDashboard = this.#steps.stack.length === 0 && current === 'DashboardPage';
+    if (this.isSignedIn() ? onDashboard : current === 'SigninPage') {
       this.restartDepth();
       this.showPhoneHome();
     } else {
