@@ -7,6 +7,7 @@ import { PageHost } from './PageHost.ts';
 import type { PageTable } from './pages.ts';
 
 vi.mock('../ui/shell/PageShell.ts', () => ({ raiseShield: () => () => {} }));
+vi.mock('../ui/shell/toasts.ts', () => ({ toastError: (text: string) => life.push(text) }));
 
 let life: string[];
 let next: Partial<Record<PageName, () => void>>;
@@ -134,12 +135,12 @@ test.each(withoutUser)('without a user, %s leads to %s, also by address', async 
   expect(pages.current).toBe(shown);
 });
 
-test('a page that cannot be made leads to the dashboard', async () => {
+test('a page that cannot be made leads to the dashboard, which says so', async () => {
   const pages = host();
   await pages.show('LogsPage');
   await pages.show('HelpPage');
   expect(pages.current).toBe('DashboardPage');
-  expect(life.at(-1)).toBe('address #DashboardPage');
+  expect(life.slice(-2)).toEqual(['This page could not be opened.', 'address #DashboardPage']);
 });
 
 test('a name without a page leaves the present page alone', async () => {

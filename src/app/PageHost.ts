@@ -2,6 +2,7 @@ import type { PageName, PageNavigation } from '../services/PageName.ts';
 import type { AppServices } from '../ui/AppServices.ts';
 import type { Page } from '../ui/Page.ts';
 import { raiseShield } from '../ui/shell/PageShell.ts';
+import { toastError } from '../ui/shell/toasts.ts';
 import type { PageClass, PageTable } from './pages.ts';
 
 const startPage = 'DashboardPage';
@@ -87,6 +88,7 @@ export class PageHost implements PageNavigation {
     } catch (cause) {
       console.error(`Failed to show ${name}.`, cause);
       await this.#showStartPage(cause);
+      if (this.current !== name) toastError('This page could not be opened.');
     }
     // Whoever is only passed through leaves no entry to go back to.
     if (this.#pending > 1) return;
