@@ -1,4 +1,5 @@
 import { countText, DriverContact, type Manager } from '../../records/index.ts';
+import { minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { askServer, NotConnected, noWait } from '../../ui/forms/askServer.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
@@ -15,6 +16,8 @@ export class ContactsPage extends ListPage {
   override readonly header = { title: 'Loading Contacts...', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [DriverContact], delay: 100 };
 
+  /** Asks the server again for the people whom it did not tell. */
+  readonly #awaitService = this.owner.debounce(minuteMs, () => this.refresh());
   /** Lists the people as soon as there is a connection, which the page says is missing. */
   readonly #awaitConnection = this.owner.debounce(2000, () => {
     if (this.app.messages.isOnline()) this.refresh();
@@ -56,6 +59,7 @@ export class ContactsPage extends ListPage {
       selectedContact.managers = [];
       super.refresh();
       this.setHeader({ title: 'Service Unavailable!' });
+      this.#awaitService();
     }
   }
 
