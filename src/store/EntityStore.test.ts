@@ -33,11 +33,10 @@ class Phone {
   start(chance = [0]) {
     return openStores(this.storage, cipher, () => chance.shift() ?? 0.5);
   }
+  /** All but the room that is reserved for notes. */
   entries(): [string, string][] {
-    return Array.from({ length: this.storage.length }, (_, index) => {
-      const key = this.storage.key(index) ?? '';
-      return [key, this.storage.getItem(key) ?? ''];
-    });
+    const keys = Array.from({ length: this.storage.length }, (_, index) => this.storage.key(index) ?? '');
+    return keys.filter((key) => key !== 'reserved-room').map((key) => [key, this.storage.getItem(key) ?? '']);
   }
 }
 

@@ -12,6 +12,7 @@ import { entryKey, readEntry, storedFieldsOf, typeOfKey, writeEntry } from './en
 import type { NamedQuery, Values } from './NamedQuery.ts';
 import { namedQuery, type ParametersOf, type QueryName, type ResultOf } from './namedQueries.ts';
 import { RecordIds } from './RecordIds.ts';
+import { ReservedRoom } from './ReservedRoom.ts';
 import type { Cipher } from './secrets.ts';
 
 /** One entry of the storage. */
@@ -247,7 +248,8 @@ const removal = 'records-removal';
 
 /** The records as the driver has them, as the server last had them, and as they were sent to it without an answer. */
 export function openStores(storage: KeyValueStorage, cipher: Cipher, random = Math.random) {
-  const atomic = new AtomicStorage(storage);
+  const isRecord = (key: string) => typeOfKey(key) !== null;
+  const atomic = new AtomicStorage(new ReservedRoom(storage, (key) => !isRecord(key)));
   const ids = new RecordIds(storage, [livePrefix, expectedPrefix, sentPrefix], random);
   const open = (prefix: string) => new EntityStore(atomic, prefix, ids, cipher);
   const [live, expected, sent] = [open(livePrefix), open(expectedPrefix), open(sentPrefix)];

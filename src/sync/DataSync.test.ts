@@ -293,6 +293,17 @@ describe('a new record', () => {
     expect(told()).toEqual(['UPDATED newer new']);
   });
 
+  test('is sent again as it was by a phone that was full then, too', () => {
+    const { storage } = phone;
+    storage.roomLeft = 0;
+    expect(() => write('a longer one')).toThrow('The storage is full.');
+    begin();
+    restart();
+    storage.roomLeft = Number.POSITIVE_INFINITY;
+    write('newer');
+    expect(told()).toEqual(['NEW new']);
+  });
+
   const { IllegalArgumentException, RuntimeException, ServiceException } = errorTypes;
   const { TerminalTimezoneConflictException, UnauthenticatedException, UnauthorizedException } = errorTypes;
   const noSignIn = `${UnauthenticatedException.name}: Nobody is signed in.`;

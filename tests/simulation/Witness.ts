@@ -35,11 +35,6 @@ export class Witness {
   readonly #gone = new Set<string>();
   readonly #posts = new Map<string, string>();
   changesOnServer = 0;
-  /**
-   * A phone with a full storage can't note what it sends and hears, and what was overruled may come up again. In the end
-   * everybody has the same, though.
-   */
-  isLenient = false;
 
   /** The driver has stored or deleted a record. `shown`: what it said before. */
   note(phone: string, key: string, owner: string, shown: string | null, text: string | null): Deed {
@@ -81,7 +76,7 @@ export class Witness {
       for (const { after } of concerned) {
         if (!after) continue;
         this.#received.add(textOf(after));
-        if (this.#gone.has(keyOf(after)) && !this.isLenient)
+        if (this.#gone.has(keyOf(after)))
           this.faults.push(`${keyOf(after)} is back, although the server had accepted its deletion`);
       }
       for (const { before, after } of concerned) {
@@ -141,7 +136,6 @@ export class Witness {
     }
     for (const [key, subject] of this.#subjects) {
       const found = onServer.filter((record) => keyOf(record) === key);
-      if (this.isLenient) continue;
       if (found.length > 1) this.faults.push(`${key} is ${found.length} times on the server`);
       else this.#judgeEnd(key, subject, found[0] ? textOf(found[0]) : null);
     }

@@ -55,7 +55,6 @@ class Simulation {
   async run(): Promise<string[]> {
     const { operator } = this.#server;
     this.#watchServer();
-    this.#witness.isLenient = this.#random.chance(0.1);
     for (const email of drivers) {
       operator.change((services) => registerDriver(services, registrationOf(email)));
       operator.put(new Manager({ accountId: email, assetId: 'manager', uuid: managerOf(email) }));
@@ -83,7 +82,8 @@ class Simulation {
     this.#breakdowns = 0;
     const { credentials } = this.#server.operator.services;
     for (const email of drivers) credentials.set(email, password);
-    await this.#time.pass(minute);
+    // Until then, what hangs since the server broke has been given up.
+    await this.#time.pass(3 * minute);
     await this.#signEverybodyIn();
     if (this.#random.chance(0.1)) await this.#time.pass(whileToSettle);
     else for (let round = 0; round < 2; round++) await this.#refresh();
@@ -286,7 +286,6 @@ class Simulation {
   }
 
   changeStorage({ life, name }: Phone): void {
-    if (!this.#witness.isLenient) return;
     life.storageLeft = this.#random.chance(0.5) ? this.#random.whole(0, 2000) : Number.POSITIVE_INFINITY;
     this.#tell(`${name}: the storage takes ${life.storageLeft} characters`);
   }
