@@ -1,7 +1,7 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { LogEvent, RecordClass } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { field, openMaria, sign, tapDone, title } from './driver.ts';
+import { field, openMaria, rows, sign, tapDone, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -14,6 +14,9 @@ test.beforeEach(async ({ page }) => {
 
 const goTo = (name: PageName) => phone.evaluate(({ app }, name) => app.history.goTo(name), name);
 const mark = (page: Page, issue: string) => page.getByRole('checkbox', { name: issue, exact: true }).tap();
+/** How far a part of the inspection is. */
+const step = (page: Page, name: string) =>
+  rows(page).filter({ hasText: name }).locator('[data-field="note"]');
 async function signAs(page: Page, whose: string): Promise<void> {
   await page.getByText(whose).tap();
   await sign(page);
@@ -47,10 +50,10 @@ test('defects and signatures come back to the inspection as the driver left it',
   await expect(page.getByText('2 reported')).toBeVisible();
 
   await signAs(page, 'Driver Signature');
-  await expect(field(page, 'driverSigned')).toHaveText('Signed');
+  await expect(step(page, 'Driver Signature')).toHaveText('Signed');
   await signAs(page, 'Repair Approval Signature');
-  await expect(field(page, 'reviewSigned')).toHaveText('Signed');
-  await expect(field(page, 'mechanicSigned')).toHaveText('Not signed');
+  await expect(step(page, 'Repair Approval Signature')).toHaveText('Signed');
+  await expect(step(page, 'Mechanic Signature')).toHaveText('Not signed');
   expect(await inspections()).toEqual([]);
   await tapDone(page);
   await expect(title(page)).toHaveText('4:15 PM CDT');

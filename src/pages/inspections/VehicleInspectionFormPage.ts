@@ -1,34 +1,22 @@
-import '../../ui/records/logRows.css';
 import { type DriverVehicle, IdGenerator, VehicleInspectionLogEvent } from '../../records/index.ts';
 import type { SelectedLogEvents } from '../../services/selections.ts';
 import { endOfDayInZone, minuteMs, startOfDayInZone, truncateToMinute } from '../../time/zones.ts';
-import { onTap, plain, show, Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, ownList, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { attachTime } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
+import type { Row } from '../../ui/records/ListRow.ts';
+import { rowList } from '../../ui/records/RowList.ts';
 import { noteVehicles } from './inspectedVehicles.ts';
-import html from './VehicleInspectionFormPage.html?raw';
-
-const template = new Template('VehicleInspectionFormPage', html);
 
 /** A report that the driver has inspected their vehicles, with the defects that were found and who signed it. */
 export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLogEvent> {
   override readonly header = { title: 'Vehicle Inspection' };
   protected readonly type = VehicleInspectionLogEvent;
-  protected readonly view = template.bind(this.owner, {
-    time: dateTimeBox,
-    comments: textBox,
-    reportIssues: onTap(() => this.#reportIssues()),
-    issuesReported: plain,
-    driverSignature: onTap(() => this.#sign('DriverSignature')),
-    driverSigned: plain,
-    mechanicSignature: onTap(() => this.#sign('MechanicSignature')),
-    mechanicSigned: plain,
-    reviewSignature: onTap(() => this.#sign('DriverApprovalSignature')),
-    reviewSigned: plain,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'vehicleInspectionFormContent', {
+    time: timeRow(this.app),
+    comments: row('Comments', textBox),
+    steps: ownList(rowList),
   });
 
   /** The record is held as a draft: the pages that open from here add to it, and the driver comes back to it. */
@@ -56,27 +44,33 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
   }
 
   protected override fill(draft: VehicleInspectionLogEvent): void {
-    const { view } = this;
-    attachTime(this.app, this.form, view.time, 'time');
-    this.form.attach(view, 'comments');
-    this.enterOrder = [view.comments];
     const issues = this.app.cache.vehicleIssuesOfInspection(draft.uuid).length;
-    view.issuesReported.textContent = `${issues} reported`;
-    show(view.mechanicSignature, issues !== 0);
-    show(view.reviewSignature, issues !== 0);
-    for (const [note, signature] of [
-      [view.driverSigned, draft.driverSignature],
-      [view.mechanicSigned, draft.mechanicSignature],
-      [view.reviewSigned, draft.driverApprovalSignature],
-    ] as const) {
-      note.textContent = signature ? 'Signed' : 'Not signed';
-      note.classList.toggle('success', signature !== null);
+    const steps: Row[] = [
+      { title: 'Report Issues', note: `${issues} reported`, open: () => this.#reportIssues() },
+      this.#signature('Driver Signature', 'DriverSignature', draft.driverSignature),
+    ];
+    // Only what was repaired is signed for.
+    if (issues > 0) {
+      steps.push(
+        this.#signature('Mechanic Signature', 'MechanicSignature', draft.mechanicSignature),
+        this.#signature(
+          'Repair Approval Signature',
+          'DriverApprovalSignature',
+          draft.driverApprovalSignature,
+        ),
+      );
     }
+    this.view.steps.rows = steps;
   }
 
-  #sign(signature: SelectedLogEvents['signatureType']): void {
-    this.app.selectedLogEvents.signatureType = signature;
-    this.app.history.goTo('DVIRSignatureEdit');
+  #signature(title: string, type: SelectedLogEvents['signatureType'], image: string | null): Row {
+    const open = () => {
+      this.app.selectedLogEvents.signatureType = type;
+      this.app.history.goTo('DVIRSignatureEdit');
+    };
+    return image === null
+      ? { title, note: 'Not signed', open }
+      : { title, note: 'Signed', tone: 'good', open };
   }
 
   /** Leads to the vehicles of the inspection's day. */

@@ -28,17 +28,7 @@ class FormLayout {
   row(label: string): HTMLElement {
     const row = document.createElement('ion-item');
     if (label !== '') row.setAttribute('label', label);
-    if (this.#list === null || this.#list.classList.contains('links')) this.#list = this.list();
-    this.#list.append(row);
-    return row;
-  }
-
-  /** Apart from the fields, with its like. */
-  link(): HTMLElement {
-    const row = document.createElement('ion-item');
-    row.button = true;
-    if (!this.#list?.classList.contains('links')) this.#list = this.list();
-    this.#list.classList.add('links');
+    this.#list ??= this.list();
     this.#list.append(row);
     return row;
   }
@@ -117,8 +107,8 @@ export const heading = (text: string): Part<HTMLElement> => ({
   widget: (element) => element,
 });
 
-/** A picture has rows enough for a list of its own. */
-export const picture = <F>(widget: Widget<F>): Part<F> => ({
+/** Something with rows enough for a list of its own. */
+export const ownList = <F>(widget: Widget<F>): Part<F> => ({
   place: (form) => form.list(),
   widget,
   attach: byName,
