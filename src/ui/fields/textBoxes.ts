@@ -111,7 +111,7 @@ class NumberBox extends InputField<number | null> {
 export const boxWith =
   <T>(attributes: Readonly<Record<string, string>>, box: Widget<T>): Widget<T> =>
   (row, owner) => {
-    const input = row.appendChild(document.createElement('ion-input'));
+    const input = row.querySelector('ion-input') ?? row.appendChild(document.createElement('ion-input'));
     for (const [name, value] of Object.entries(attributes)) input.setAttribute(name, value);
     return box(row, owner);
   };
