@@ -43,7 +43,7 @@ export class MaskedTextBox extends InputField<string | null> {
 
   #takeInput(event: InputEvent): void {
     const box = event.target as HTMLInputElement;
-    this.#mask.accept(box.value, event.inputType);
+    this.#mask.accept(box.value, box.selectionStart ?? box.value.length, event.inputType);
     this.#draw(box);
     this.#placeCaret(box);
   }

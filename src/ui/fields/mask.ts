@@ -64,14 +64,15 @@ export class Mask {
    * Takes over what the browser made of the shown text, by whatever way it got there: keys, the suggestions of a soft
    * keyboard, a paste or the phone's own filling in.
    */
-  accept(edited: string, inputType: string): void {
+  accept(edited: string, caret: number, inputType: string): void {
     const shown = this.shown;
-    let start = 0;
-    while (start < shown.length && shown[start] === edited[start]) start += 1;
-    let tail = 0;
-    const longest = Math.min(shown.length, edited.length) - start;
-    while (tail < longest && shown.at(-1 - tail) === edited.at(-1 - tail)) tail += 1;
+    // A digit behind the caret is an old one, though it may be the same as the one that was typed over it.
+    const behind = edited.slice(caret);
+    const tail = shown.endsWith(behind) ? behind.length : 0;
     const end = shown.length - tail;
+    const longest = Math.min(caret, end);
+    let start = 0;
+    while (start < longest && shown[start] === edited[start]) start += 1;
     const added = edited.slice(start, edited.length - tail);
 
     // What takes the place of the whole text may have characters in common with it.
