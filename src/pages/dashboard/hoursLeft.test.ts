@@ -89,10 +89,14 @@ test.each(cases)('%s', (_name, daysBefore, log, left, totals) => {
   expect(figures(daysBefore, log)).toEqual({ left, totals });
 });
 
-test('a night counts up to the change that was recorded for the next quarter of an hour', () => {
+test('a break counts up to the change that was recorded for the next quarter of an hour', () => {
   const log = 'DR 5:00 OF 10:00 DR 0:00';
   expect(figures(night, log, 7).left).toBe('DR 11:00 ON 14:00');
   expect(figures(night, 'DR 5:00 OF 9:53').left).toBe('DR 0:00 ON 0:00');
+
+  const restart = `${workDays(7, '10:30')}OF 24:00`;
+  expect(figures(restart, 'OF 3:30 DR 0:00', 7).left).toBe('DR 11:00 ON 14:00');
+  expect(figures(restart, 'OF 3:23').left).toBe('DR 7:00 ON 7:00');
 });
 
 test.each([
