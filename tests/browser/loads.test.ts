@@ -29,7 +29,12 @@ const refuse = (...types: string[]) => phone.evaluate(({ refuse }, types) => ref
 
 test('a load is entered with its addresses, picked up and dropped', async ({ page }) => {
   await goTo('CargoManifestsPage');
+  // What was looked at before is not what is added.
+  await row(page, 'NF-88230').tap();
+  await expect(box(page, 'billNumber')).toHaveValue('NF-88230');
+  await tapHeader(page, 'Cancel');
   await tapHeader(page, 'Add');
+  await expect(box(page, 'billNumber')).toHaveValue('');
   await expect(field(page, 'scheduledDeliveryTime')).toContainText('Wed, Oct 14, 2026 04:15 PM');
   await enterTime(page, 'scheduledDeliveryTime', 'Tue, Oct 13, 2026 04:15 PM');
   await enter(page, { billNumber: ' ', comments: 'Dock 4' });
