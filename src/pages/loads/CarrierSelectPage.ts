@@ -8,9 +8,11 @@ export class CarrierSelectPage extends ListPage {
 
   protected rows() {
     const { cache, dates, history, selected } = this.app;
-    // A load may still have to be entered on the day on which the driver was let go.
-    const start = dates.selectedDayStart() - 1;
-    const assignments = cache.driverTerminalsInRange(start, dates.selectedDayEnd());
+    const [start, end] = [dates.selectedDayStart(), dates.selectedDayEnd()];
+    const assignments = cache
+      .list(DriverTerminal)
+      // A load may still have to be entered on the day with whose beginning the work ended.
+      .filter((assignment) => assignment.isInForce(start, end) || assignment.dateTerminated === start);
     return {
       'Select Carrier': assignments.map((assignment) => ({
         title: cache.findByUuid(Carrier, assignment.carrierUuid)?.name ?? '',
