@@ -6,30 +6,25 @@ import {
   loadAfter,
 } from '../../records/index.ts';
 import { minuteMs } from '../../time/zones.ts';
-import { plain, Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, ownList, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime, timeOfNewRecord } from '../../ui/forms/times.ts';
-import html from './CargoDeliveryFormPage.html?raw';
-
-const template = new Template('CargoDeliveryFormPage', html);
+import { timeOfNewRecord, timeRow } from '../../ui/forms/times.ts';
 
 /** When and how the load of the selected link left the driver. */
 export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   override readonly header = { title: 'Cargo Delivery' };
-  protected readonly view = template.bind(this.owner, {
-    headerTitle: plain,
-    time: dateTimeBox,
-    deliveryType: listSelect<DriverCargoManifestDeliveryType>({
-      items: DriverCargoManifestDeliveryType.names,
-    }),
-    deliveryComments: textBox,
-    deliveryPictureBase64: pictureField(this.app.images),
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'cargoDeliveryFormContent', {
+    headerTitle: heading('Cargo Delivery'),
+    time: timeRow(this.app, 'deliveryTime'),
+    deliveryType: row(
+      'Type',
+      listSelect<DriverCargoManifestDeliveryType>({ items: DriverCargoManifestDeliveryType.names }),
+    ),
+    deliveryComments: row('Comments', textBox),
+    deliveryPictureBase64: ownList(pictureField(this.app.images)),
   });
 
   protected open(): DriverCargoManifest {
@@ -44,14 +39,10 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   }
 
   protected override fill(): void {
-    const { app, form, view } = this;
     const load = this.#load;
-    view.headerTitle.textContent = load
+    this.view.headerTitle.textContent = load
       ? `Bill #: ${load.billNumber ?? ''}`
       : 'Error cargo manifest not found';
-    form.attach(view, 'deliveryType', 'deliveryComments', 'deliveryPictureBase64');
-    attachTime(app, form, view.time, 'deliveryTime');
-    this.enterOrder = [view.deliveryComments];
   }
 
   get #load(): CargoManifest | null {

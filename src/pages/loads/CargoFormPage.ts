@@ -1,44 +1,61 @@
-import { CargoManifest, Customer, placeText } from '../../records/index.ts';
+import { type Address, CargoManifest, Customer, placeText } from '../../records/index.ts';
 import { dayMs, truncateToMinute } from '../../time/zones.ts';
-import { onTap, plain, Template } from '../../ui/binder.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { numberBox, optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { labelAndValue } from '../../ui/fields/labelAndValue.ts';
+import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { uuidsOf } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { attachTime } from '../../ui/forms/times.ts';
-import { attachReading } from '../../ui/forms/units.ts';
-import html from './CargoFormPage.html?raw';
+import { readingRow } from '../../ui/forms/units.ts';
 
-const template = new Template('CargoFormPage', html);
+/** A stop of the load, which has a form of its own. */
+const stopRow = (label: string, stop: 'pickupAddress' | 'deliveryAddress', edit: () => void) =>
+  row(
+    label,
+    (item) => {
+      const { value } = labelAndValue(item);
+      value.dataset.field = `${stop}Text`;
+      Object.assign(item, { button: true, detail: true });
+      item.addEventListener('click', edit);
+      return value;
+    },
+    (form, value) => {
+      value.textContent = placeText(form.get(stop) as Address);
+    },
+  );
 
 /** A load: the selected one, or a new one for the carrier of the selected assignment. */
 export class CargoFormPage extends RecordPage<CargoManifest> {
   override readonly header = { title: 'Loads' };
-  protected readonly view = template.bind(this.owner, {
-    scheduledPickupTime: dateTimeBox,
-    scheduledDeliveryTime: dateTimeBox,
-    billNumber: optionalTextBox,
-    product: optionalTextBox,
-    shipper: optionalTextBox,
-    customerUuid: listSelect<string>({
-      text: (uuid) => this.app.cache.findByUuid(Customer, uuid)?.name ?? '',
-      items: uuidsOf(this.app.cache.list(Customer)),
-    }),
-    pickupAddressItem: onTap(() => this.#editStop('PickupAddress')),
-    pickupAddressText: plain,
-    deliveryAddressItem: onTap(() => this.#editStop('DeliveryAddress')),
-    deliveryAddressText: plain,
-    routedDistance: numberBox,
-    consignee: textBox,
-    grossWeight: numberBox,
-    netProductWeight: numberBox,
-    palletCount: numberBox,
-    comments: textBox,
-    hazmat: checkBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'cargoManifestFormContent', {
+    title: heading('Cargo Manifest'),
+    scheduledPickupTime: this.#scheduleRow('Pickup'),
+    scheduledDeliveryTime: this.#scheduleRow('Delivery'),
+    billNumber: row('Bill Number', textBox, orAbsent),
+    product: row('Product', textBox, orAbsent),
+    shipper: row('Shipper', textBox, orAbsent),
+    optional: heading('Optional'),
+    customerUuid: row(
+      'Customer',
+      listSelect<string>({
+        text: (uuid) => this.app.cache.findByUuid(Customer, uuid)?.name ?? '',
+        items: uuidsOf(this.app.cache.list(Customer)),
+      }),
+    ),
+    pickupAddressItem: stopRow('Pickup Address', 'pickupAddress', () => this.#editStop('PickupAddress')),
+    deliveryAddressItem: stopRow('Delivery Address', 'deliveryAddress', () =>
+      this.#editStop('DeliveryAddress'),
+    ),
+    routedDistance: readingRow('Routed Dist', this.app),
+    consignee: row('Consignee(s)', textBox),
+    grossWeight: row('Gross Wt', numberBox),
+    netProductWeight: row('Net Weight', numberBox),
+    palletCount: row('Pallet Cnt', numberBox),
+    comments: row('Comments', textBox),
+    hazmat: row('Hazmat', checkBox),
   });
   protected override readonly checked = [this.view.billNumber, this.view.shipper, this.view.product];
 
@@ -77,38 +94,19 @@ export class CargoFormPage extends RecordPage<CargoManifest> {
     });
   }
 
-  protected override fill(load: CargoManifest): void {
-    const { app, form, view } = this;
-    this.#attachSchedule('scheduledPickupTime');
-    this.#attachSchedule('scheduledDeliveryTime');
-    form
-      .attach(view, 'billNumber', 'product', 'shipper', 'customerUuid', 'consignee')
-      .attach(view, 'grossWeight', 'netProductWeight', 'palletCount', 'comments', 'hazmat');
-    attachReading(app, form, view.routedDistance, 'routedDistance');
-    view.customerUuid.hidden = view.customerUuid.items.length === 0;
-    view.pickupAddressText.textContent = placeText(load.pickupAddress);
-    view.deliveryAddressText.textContent = placeText(load.deliveryAddress);
-    this.enterOrder = [
-      view.billNumber,
-      view.product,
-      view.shipper,
-      view.routedDistance,
-      view.consignee,
-      view.grossWeight,
-      view.netProductWeight,
-      view.palletCount,
-      view.comments,
-    ];
+  protected override fill(): void {
+    const { customerUuid } = this.view;
+    customerUuid.hidden = customerUuid.items.length === 0;
   }
 
   /** A customer's 8:00 is 8:00 where the customer is, and a load that came without a schedule needs none. */
-  #attachSchedule(name: 'scheduledPickupTime' | 'scheduledDeliveryTime'): void {
-    const { record } = this.form;
-    const box = this.view[name];
-    const zone = record[`${name}zone`] ?? this.app.dates.getTerminalTimeZone();
-    attachTime(this.app, this.form, box, name, zone);
-    box.max = null;
-    box.required = record.id === null;
+  #scheduleRow(label: string) {
+    const { app } = this;
+    return row(label, dateTimeBox, (form, box, name) => {
+      attachTime(app, form, box, name, form.get(`${name}zone`) as string | null);
+      box.max = null;
+      box.required = this.form.record.id === null;
+    });
   }
 
   #editStop(stop: 'PickupAddress' | 'DeliveryAddress'): void {

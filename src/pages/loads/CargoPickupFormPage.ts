@@ -5,28 +5,22 @@ import {
   DriverCargoManifest,
   loadAfter,
 } from '../../records/index.ts';
-import { plain, Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, ownList, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime, proposeTime } from '../../ui/forms/times.ts';
-import html from './CargoPickupFormPage.html?raw';
-
-const template = new Template('CargoPickupFormPage', html);
+import { proposeTime, timeRow } from '../../ui/forms/times.ts';
 
 /** When, and on which trailer, the driver took a load: that of the selected link, or the selected load itself. */
 export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
   override readonly header = { title: 'Cargo Pickup' };
-  protected readonly view = template.bind(this.owner, {
-    headerTitle: plain,
-    time: dateTimeBox,
-    vehicleUuid: vehicleSelect(this.app.cache),
-    pickupComments: textBox,
-    pictureBase64: pictureField(this.app.images),
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'cargoPickupFormContent', {
+    headerTitle: heading('Cargo Pickup'),
+    time: timeRow(this.app, 'pickupTime'),
+    vehicleUuid: row('Trailer', vehicleSelect(this.app.cache)),
+    pickupComments: row('Comments:', textBox),
+    pictureBase64: ownList(pictureField(this.app.images)),
   });
 
   protected open(): DriverCargoManifest {
@@ -50,13 +44,10 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
   }
 
   protected override fill(): void {
-    const { app, form, view } = this;
+    const { headerTitle, vehicleUuid } = this.view;
     const load = this.#load;
-    view.headerTitle.textContent = load ? `Bill #: ${load.billNumber ?? ''}` : 'Error missing cargo manifest';
-    view.vehicleUuid.items = uuidsOf(this.#trailers);
-    form.attach(view, 'vehicleUuid', 'pickupComments', 'pictureBase64');
-    attachTime(app, form, view.time, 'pickupTime');
-    this.enterOrder = [view.pickupComments];
+    headerTitle.textContent = load ? `Bill #: ${load.billNumber ?? ''}` : 'Error missing cargo manifest';
+    vehicleUuid.items = uuidsOf(this.#trailers);
   }
 
   get #load(): CargoManifest | null {

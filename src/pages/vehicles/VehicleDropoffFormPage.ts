@@ -5,27 +5,22 @@ import {
   loadAfter,
   VehicleLogEvent,
 } from '../../records/index.ts';
-import { plain, Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
+import { formOf, heading, row, validation } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime, proposeTime } from '../../ui/forms/times.ts';
+import { proposeTime, timeRow } from '../../ui/forms/times.ts';
 import { ask } from '../../ui/shell/popups.ts';
 import { attempt, toastError } from '../../ui/shell/toasts.ts';
-import html from './VehicleDropoffFormPage.html?raw';
 import { type DroppedAlong, droppedAlong } from './vehicleQuestions.ts';
-
-const template = new Template('VehicleDropoffFormPage', html);
 
 /** When the driver gave the selected vehicle back, and with it the trailers and loads that go along. */
 export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
   override readonly header = { title: 'Vehicle Dropoff' };
-  protected readonly view = template.bind(this.owner, {
-    headerTitle: plain,
-    time: dateTimeBox,
-    dropoffComments: textBox,
-    validationPanel,
+  protected readonly view = formOf(this.owner, 'vehicleDropoffFormContent', {
+    headerTitle: heading('Vehicle Dropoff'),
+    time: timeRow(this.app, 'dropoffTime'),
+    dropoffComments: row('Comments', textBox),
+    ...validation,
   });
   /** What the driver wants dropped off together with the vehicle. */
   #along: DroppedAlong | null = null;
@@ -37,12 +32,8 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
   }
 
   protected override fill(link: DriverVehicle): void {
-    const { dropoffComments, headerTitle, time } = this.view;
     const [inUse] = this.app.cache.vehiclesInUse([link]);
-    if (inUse) headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId}`;
-    attachTime(this.app, this.form, time, 'dropoffTime');
-    this.form.attach(this.view, 'dropoffComments');
-    this.enterOrder = [dropoffComments];
+    if (inUse) this.view.headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId}`;
   }
 
   protected override async check(): Promise<boolean> {

@@ -1,32 +1,32 @@
 import { assetUuid, toDisplayWords, Vehicle, VehicleFuelType } from '../../records/index.ts';
-import { Template } from '../../ui/binder.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { maskedBox } from '../../ui/fields/MaskedTextBox.ts';
-import { optionalTextBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { boxWith, InputField, textBox } from '../../ui/fields/textBoxes.ts';
+import { formOf, heading, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 import { newPickup } from './newPickup.ts';
-import html from './VehicleFormPage.html?raw';
 import { unweighedClass, vehicleGWSelect } from './VehicleGWSelect.ts';
 
-const template = new Template('VehicleFormPage', html);
+/** For what is copied from a vehicle letter by letter: the phone neither corrects nor completes it. */
+const idBox = (autocapitalize: 'off' | 'characters') =>
+  boxWith({ autocapitalize, autocorrect: 'off', autocomplete: 'off' }, textBox);
 
 /** A vehicle of the driver's own account, or a look at one of another account. */
 export class VehicleFormPage extends RecordPage<Vehicle> {
   override readonly header = { done: this.app.history.initialSetup ? 'Next' : 'Done' };
-  protected readonly view = template.bind(this.owner, {
-    assetId: optionalTextBox,
-    licensePlate: textBox,
-    vin: textBox,
-    fuelType: listSelect<VehicleFuelType>({ items: VehicleFuelType.names }),
-    make: textBox,
-    model: textBox,
-    year: maskedBox('####'),
-    taxableGrossWeight: vehicleGWSelect,
-    description: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'vehicleFormContent', {
+    assetId: row('Vehicle Id', idBox('off'), orAbsent),
+    licensePlate: row('License Plate', idBox('characters')),
+    vin: row('VIN #', idBox('characters')),
+    fuelType: row('Fuel Type', listSelect<VehicleFuelType>({ items: VehicleFuelType.names })),
+    optional: heading('Optional'),
+    make: row('Make', textBox),
+    model: row('Model', textBox),
+    year: row('Year', maskedBox('####')),
+    taxableGrossWeight: row('Gross Weight', vehicleGWSelect),
+    description: row('Description', textBox),
   });
   protected override readonly checked = [this.view.assetId, this.view.licensePlate];
   readonly #accountId = this.app.account.getLocalUser()?.accountId ?? null;
@@ -43,19 +43,14 @@ export class VehicleFormPage extends RecordPage<Vehicle> {
   }
 
   protected override fill({ accountId, id, type }: Vehicle): void {
-    const { assetId, description, licensePlate, make, model, taxableGrossWeight, vin, year } = this.view;
-    this.form.attach(this.view, 'assetId', 'licensePlate', 'vin', 'fuelType');
-    this.form.attach(this.view, 'make', 'model', 'year', 'taxableGrossWeight', 'description');
+    const { assetId, taxableGrossWeight } = this.view;
     taxableGrossWeight.hidden = type === 'Trailer';
-    const boxes = [assetId, licensePlate, vin, make, model, year, description];
-    this.enterOrder = boxes;
-
     const words = toDisplayWords(type) ?? '';
     this.setHeader({ title: `${id === null ? 'New' : 'Edit'} ${words}` });
     assetId.readonly = id !== null;
     if (accountId !== this.#accountId) {
       this.setHeader({ title: 'Vehicle is read only', done: null });
-      for (const box of boxes) box.readonly = true;
+      for (const field of Object.values(this.view)) if (field instanceof InputField) field.readonly = true;
       taxableGrossWeight.disabled = true;
     }
   }

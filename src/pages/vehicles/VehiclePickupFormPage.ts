@@ -1,23 +1,17 @@
 import { type DriverVehicle, Vehicle } from '../../records/index.ts';
-import { plain, Template } from '../../ui/binder.ts';
-import { dateTimeBox } from '../../ui/fields/datePickers.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formMessages } from '../../ui/forms/FormPage.ts';
+import { formOf, heading, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { attachTime } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 import { newPickup } from './newPickup.ts';
-import html from './VehiclePickupFormPage.html?raw';
-
-const template = new Template('VehiclePickupFormPage', html);
 
 /** When the driver took a vehicle: the selected link's, or that of a new link to the selected vehicle. */
 export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
   override readonly header = { title: 'Vehicle Pickup' };
-  protected readonly view = template.bind(this.owner, {
-    headerTitle: plain,
-    time: dateTimeBox,
-    pickupComments: textBox,
-    ...formMessages,
+  protected readonly view = formOf(this.owner, 'vehiclePickupFormContent', {
+    headerTitle: heading('Vehicle Pickup'),
+    time: timeRow(this.app, 'pickupTime'),
+    pickupComments: row('Comments', textBox),
   });
   readonly #isNew = this.app.selected.get('DriverVehicle') === null;
 
@@ -29,13 +23,10 @@ export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
   }
 
   protected override fill({ vehicleId, vehicleUuid }: DriverVehicle): void {
-    const { headerTitle, pickupComments, time } = this.view;
+    const { headerTitle } = this.view;
     const vehicle = this.app.cache.findByUuid(Vehicle, vehicleUuid);
     if (this.#isNew) headerTitle.textContent = `Vehicle #: ${vehicleId ?? ''}`;
     else if (vehicle) headerTitle.textContent = `Vehicle # ${vehicle.assetId}`;
-    attachTime(this.app, this.form, time, 'pickupTime');
-    this.form.attach(this.view, 'pickupComments');
-    this.enterOrder = [pickupComments];
   }
 
   protected override check(): boolean | Promise<boolean> {

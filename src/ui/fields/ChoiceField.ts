@@ -1,11 +1,12 @@
 import type { Owner } from '../owner.ts';
 import { closeKeyboard } from '../shell/PageShell.ts';
 import { Field } from './Field.ts';
+import { labelAndValue } from './labelAndValue.ts';
 
 /** A row that shows its value and opens something to choose another: a tap, Enter or a paste changes it. */
 export abstract class ChoiceField<T> extends Field<T> {
-  readonly #label = document.createElement('div');
-  readonly #text = document.createElement('div');
+  readonly #label: HTMLElement;
+  readonly #text: HTMLElement;
   #value: T;
   #isProposal = false;
 
@@ -16,12 +17,7 @@ export abstract class ChoiceField<T> extends Field<T> {
   ) {
     super(row);
     this.#value = initial;
-    this.#label.className = 'field-label';
-    this.#label.textContent = row.getAttribute('label');
-    this.#text.className = 'field-value';
-    const texts = document.createElement('ion-label');
-    texts.append(this.#label, this.#text);
-    row.prepend(texts);
+    ({ label: this.#label, value: this.#text } = labelAndValue(row));
     Object.assign(row, { button: true, detail: true });
     row.addEventListener('click', () => {
       closeKeyboard();

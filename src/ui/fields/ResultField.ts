@@ -1,18 +1,14 @@
 import type { Widget } from '../binder.ts';
-import './fields.css';
+import { labelAndValue } from './labelAndValue.ts';
 
 /** A row with what a form works out from its entries. It is there while there is something to show. */
 class ResultField {
-  readonly #label = document.createElement('div');
-  readonly #text = document.createElement('div');
+  readonly #label: HTMLElement;
+  readonly #text: HTMLElement;
 
   constructor(readonly row: HTMLElement) {
-    row.classList.add('field', 'removed');
-    this.#label.className = 'field-label';
-    this.#text.className = 'field-value';
-    const texts = document.createElement('ion-label');
-    texts.append(this.#label, this.#text);
-    row.append(texts);
+    ({ label: this.#label, value: this.#text } = labelAndValue(row));
+    row.classList.add('removed');
   }
 
   show(text: string | null, label = ''): void {

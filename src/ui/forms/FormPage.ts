@@ -1,14 +1,11 @@
 import type { RecordBase } from '../../records/record.ts';
 import { Field } from '../fields/Field.ts';
 import { FocusManager } from '../fields/FocusManager.ts';
-import { type LoadingMessage, savingMessage } from '../fields/LoadingMessage.ts';
-import { type ValidationPanel, validationPanel } from '../fields/ValidationPanel.ts';
+import type { LoadingMessage } from '../fields/LoadingMessage.ts';
+import type { ValidationPanel } from '../fields/ValidationPanel.ts';
 import { Page } from '../Page.ts';
 import { scrollTop } from '../shell/PageShell.ts';
 import { toastErrorTitled } from '../shell/toasts.ts';
-
-/** What stands below the fields of a form that stores records. */
-export const formMessages = { savingMessage, validationPanel };
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most forms store all or throw, and answer nothing.
 type StoreResult = void | false;

@@ -3,13 +3,12 @@ import type { LogEvent } from '../../records/LogEvent.ts';
 import type { RecordClass } from '../../records/record.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 import type { DateTimePickerTextBox } from '../fields/datePickers.ts';
-import type { FormView } from './FormPage.ts';
-import { RecordPage } from './RecordPage.ts';
+import { RecordPage, type RecordView } from './RecordPage.ts';
 import { timeOfNewRecord } from './times.ts';
 
 /** The form of one kind of log event: the one in `SelectedLogEvents`, or a new one. */
 export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
-  protected abstract override readonly view: FormView & { readonly time: DateTimePickerTextBox };
+  protected abstract override readonly view: RecordView & { readonly time: DateTimePickerTextBox };
   protected abstract readonly type: RecordClass<T>;
 
   /** Gives a record that was never stored what it still lacks and the app can guess. */

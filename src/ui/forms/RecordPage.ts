@@ -3,12 +3,15 @@ import type { Field } from '../fields/Field.ts';
 import { type AnyForm, type Binding, bind } from './binding.ts';
 import { FormPage, type FormView } from './FormPage.ts';
 
+/** A form whose rows show the record by themselves. */
+export type RecordView = FormView & { readonly show: (form: AnyForm) => void };
+
 /**
  * The form of one record. It edits a copy, and what the driver leaves alone stays as it was stored. A page says which
  * record that is, which fields show it and which are checked.
  */
 export abstract class RecordPage<T extends StoredRecord> extends FormPage {
-  protected abstract override readonly view: FormView & { readonly show?: (form: AnyForm) => void };
+  protected abstract override readonly view: RecordView;
   /** Checked on "Done", in the order of their messages. */
   protected readonly checked: readonly Field<unknown>[] = [];
   /** The record under edit, and the fields that show it. */
@@ -24,7 +27,7 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
     super.shown();
     const record = this.open();
     this.form = bind(record);
-    this.view.show?.(this.form);
+    this.view.show(this.form);
     this.fill(record);
     if (record.id === null) this.form.readFields();
   }

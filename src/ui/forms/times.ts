@@ -54,7 +54,7 @@ export function proposeTime<Name extends string>(
 }
 
 /**
- * Shows an instant of the record on the clock of the home terminal, or of another `zone`, up to the end of tomorrow.
+ * Shows an instant of the record on the clock of the home terminal, or of another zone, up to the end of tomorrow.
  * Once the driver has picked another time, the record holds that minute and the zone; until then both stay as they were
  * stored.
  */
@@ -63,8 +63,9 @@ export function attachTime(
   form: AnyForm,
   box: DateTimePickerTextBox,
   name: string,
-  zone: string = dates.getTerminalTimeZone(),
+  otherZone: string | null = null,
 ): void {
+  const zone = otherZone ?? dates.getTerminalTimeZone();
   const time = form.get(name) as number | null;
   box.max = wallClock(dates.dayEndDaysAhead(1), zone);
   box.value = time === null ? null : wallClock(time, zone);
