@@ -93,6 +93,13 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   await tapHeader(page, 'Done');
   await expect(row(page, 'M-18')).toContainText('Delivered');
   expect(await loads()).toContain('M-18 Dropped: T204 13 16:15 - 13 16:16');
+
+  // Given back for the night, it is taken again in the morning.
+  await swipe(page, 'M-18', 'Pickup');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText(/4:1\d PM CDT/);
+  await goTo('CargoManifestsPage');
+  await expect(row(page, 'M-18')).toContainText('Hauling');
 });
 
 test('a load that was delivered early is not offered again when the phone forgets who hauled it', async ({
@@ -115,6 +122,8 @@ test('a load that was delivered early is not offered again when the phone forget
   await expect(title(page)).toHaveText('4:15 PM CDT');
   await goTo('CargoManifestsPage');
   await swipe(page, 'NF-88214', 'Deliver');
+  // Hours after its pick-up: the logs of all days on which it was hauled name it.
+  await expect(field(page, 'time')).toContainText(/Oct 13, 2026 04:1\d PM/);
   await tapHeader(page, 'Done');
   await swipe(page, 'M-17', 'Deliver');
   await tapHeader(page, 'Done');
@@ -341,7 +350,7 @@ test("a customer's hour stays that hour, wherever the terminal is", async ({ pag
   await expect(field(page, 'scheduledPickupTime')).toContainText('Wed, Oct 14, 2026 07:00 AM');
   await enterTime(page, 'scheduledPickupTime', 'Wed, Oct 14, 2026 08:00 AM');
   await tapHeader(page, 'Done');
-  await expect(row(page, 'NF-88230')).toBeVisible();
+  await expect(row(page, 'NF-88230')).toContainText('Oct 14th, 8:00 am');
   expect(await load('NF-88230')).toMatchObject({
     scheduledPickupTime: Date.parse('2026-10-14T08:00-06:00'),
     scheduledPickupTimezone: 'America/Denver',
