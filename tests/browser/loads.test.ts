@@ -348,6 +348,13 @@ test("a customer's hour stays that hour, wherever the terminal is", async ({ pag
   });
   await goTo('CargoFormPage');
   await expect(field(page, 'scheduledPickupTime')).toContainText('Wed, Oct 14, 2026 07:00 AM');
+  // What is still open begins with the present there, too, though the phone's own clock is a day ahead.
+  await field(page, 'scheduledDeliveryTime').tap();
+  await expect(page.getByRole('slider', { name: 'Select a date' })).toHaveAttribute(
+    'aria-valuetext',
+    'Tue, Oct 13',
+  );
+  await page.locator('.chooser').getByRole('button', { name: 'Cancel' }).tap();
   await enterTime(page, 'scheduledPickupTime', 'Wed, Oct 14, 2026 08:00 AM');
   await tapHeader(page, 'Done');
   await expect(row(page, 'NF-88230')).toContainText('Oct 14th, 8:00 am');

@@ -50,6 +50,8 @@ export class DateTimePickerTextBox extends ChoiceField<Temporal.PlainDateTime | 
   min: Temporal.PlainDateTime | null = null;
   max: Temporal.PlainDateTime | null = null;
   required = true;
+  /** Where the wheels of an empty box begin: now, on the clock that it shows. */
+  now = () => Temporal.Now.plainDateTimeISO();
   static readonly pattern = 'ddd, MMM D, YYYY hh:mm A';
 
   constructor(row: HTMLElement, owner: Owner) {
@@ -75,7 +77,7 @@ export class DateTimePickerTextBox extends ChoiceField<Temporal.PlainDateTime | 
   }
 
   protected override async open(): Promise<void> {
-    const picker = wheels('date-time', this.value ?? Temporal.Now.plainDateTimeISO(), this);
+    const picker = wheels('date-time', this.value ?? this.now(), this);
     if (await choose(this.owner, this.row, this.title, picker)) this.choose(chosen(picker));
   }
 }

@@ -59,7 +59,7 @@ export function proposeTime<Name extends string>(
  * stored.
  */
 export function attachTime(
-  { dates }: Pick<AppServices, 'dates'>,
+  { clock, dates }: Pick<AppServices, 'clock' | 'dates'>,
   form: AnyForm,
   box: DateTimePickerTextBox,
   name: string,
@@ -69,6 +69,7 @@ export function attachTime(
   const time = form.get(name) as number | null;
   box.max = wallClock(dates.dayEndDaysAhead(1), zone);
   box.value = time === null ? null : wallClock(time, zone);
+  box.now = () => wallClock(clock.now(), zone);
   box.onChange(() => {
     const picked = box.getDateTime(zone, form.get(name) as number | null);
     Object.assign(form.record, {
@@ -80,5 +81,5 @@ export function attachTime(
 }
 
 /** The row of such an instant, which the record has under the row's own name or under `shows`. */
-export const timeRow = (app: Pick<AppServices, 'dates'>, shows?: string) =>
+export const timeRow = (app: Pick<AppServices, 'clock' | 'dates'>, shows?: string) =>
   row('Time', dateTimeBox, (form, box, name) => attachTime(app, form, box, shows ?? name));
