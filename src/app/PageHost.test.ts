@@ -140,7 +140,7 @@ test('a page that cannot be made leads to the dashboard, which says so', async (
   await pages.show('LogsPage');
   await pages.show('HelpPage');
   expect(pages.current).toBe('DashboardPage');
-  expect(life.slice(-2)).toEqual(['This page could not be opened.', 'address #DashboardPage']);
+  expect(life.slice(-2)).toEqual(['The page could not be opened.', 'address #DashboardPage']);
 });
 
 test('a name without a page leaves the present page alone', async () => {

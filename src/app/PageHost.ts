@@ -88,7 +88,7 @@ export class PageHost implements PageNavigation {
     } catch (cause) {
       console.error(`Failed to show ${name}.`, cause);
       await this.#showStartPage(cause);
-      if (this.current !== name) toastError('This page could not be opened.');
+      if (this.current !== name) toastError('The page could not be opened.');
     }
     // Whoever is only passed through leaves no entry to go back to.
     if (this.#pending > 1) return;
