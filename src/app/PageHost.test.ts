@@ -12,6 +12,7 @@ vi.mock('../ui/shell/toasts.ts', () => ({ toastError: (text: string) => life.pus
 let life: string[];
 let next: Partial<Record<PageName, () => void>>;
 let signedIn: boolean;
+let note: string;
 
 function page(name: PageName) {
   return class extends Page {
@@ -35,7 +36,7 @@ function page(name: PageName) {
   };
 }
 
-const names = ['FuelFormPage', 'LogsPage', 'SigninPage', 'LicensePage'] as const;
+const names = ['FuelFormPage', 'LogsPage', 'SigninPage', 'LicensePage', 'SignatureEdit'] as const;
 const table: PageTable = {
   ...Object.fromEntries(names.map((name) => [name, async () => ({ [name]: page(name) })])),
   HelpPage: () => Promise.reject(new Error('no such file')),
@@ -44,7 +45,11 @@ const table: PageTable = {
 function host() {
   const events = new AppEvents();
   events.on('SetHeaderTitle', ({ title }) => life.push(`title ${title}`));
-  const app = { events, history: { follow() {} } } as unknown as AppServices;
+  const app = {
+    events,
+    history: { follow() {} },
+    toCome: { noteOn: () => note },
+  } as unknown as AppServices;
   const area = {
     replaceChildren: (child?: { name: string }) => life.push(child ? `place ${child.name}` : 'clear'),
     closest: () => null,
@@ -64,6 +69,7 @@ beforeEach(() => {
   life = [];
   next = {};
   signedIn = true;
+  note = '';
 });
 
 test('a page is made before the old one is left, and shown below its own header', async () => {
@@ -141,6 +147,19 @@ test('a page that cannot be made leads to the dashboard, which says so', async (
   await pages.show('HelpPage');
   expect(pages.current).toBe('DashboardPage');
   expect(life.slice(-2)).toEqual(['The page could not be opened.', 'address #DashboardPage']);
+});
+
+test('half a log can be looked at, but not signed', async () => {
+  const pages = host();
+  note = 'The log is still to come.';
+  await pages.show('LogsPage');
+  await expect(pages.show('SignatureEdit')).rejects.toThrow();
+  expect([pages.current, life.at(-1)]).toEqual(['LogsPage', note]);
+  await pages.followAddress('#SignatureEdit');
+  expect(pages.current).toBe('DashboardPage');
+  note = '';
+  await pages.show('SignatureEdit');
+  expect(pages.current).toBe('SignatureEdit');
 });
 
 test('a name without a page leaves the present page alone', async () => {

@@ -7,6 +7,8 @@ import type { PageClass, PageTable } from './pages.ts';
 
 const startPage = 'DashboardPage';
 const openToAnybody: readonly PageName[] = ['SigninPage', 'LicensePage', 'PrivacyPage'];
+/** Nobody signs or sends half a log. */
+const ofWholeLog: readonly PageName[] = ['DriverTerminalsPage', 'EmailFaxPage', 'SignatureEdit'];
 const redirectLimit = 99;
 
 type Addresses = Pick<History, 'pushState' | 'replaceState'>;
@@ -50,7 +52,9 @@ export class PageHost implements PageNavigation {
     this.#kept.set(name, page);
   }
 
-  show(name: PageName): Promise<void> {
+  /** Fails where the driver has to stay. */
+  async show(name: PageName): Promise<void> {
+    if (this.#isRefused(name)) throw new Error(`The log for ${name} is still to come.`);
     return this.#enqueue(() => this.#navigate(name, false)).finally(raiseShield());
   }
 
@@ -60,9 +64,15 @@ export class PageHost implements PageNavigation {
     if (name === this.current && this.#pending === 0) return;
     const known = Object.hasOwn(this.pages, name) || this.#kept.has(name as PageName);
     if (!known) console.error(`Invalid URL "${name}" could not be mapped to any page.`);
-    const page = known ? (name as PageName) : startPage;
+    const page = known && !this.#isRefused(name as PageName) ? (name as PageName) : startPage;
     this.app.history.follow(page);
     await this.#enqueue(() => this.#navigate(page, true));
+  }
+
+  #isRefused(name: PageName): boolean {
+    const note = ofWholeLog.includes(name) ? this.app.toCome.noteOn('log') : '';
+    if (note) toastError(note);
+    return note !== '';
   }
 
   #enqueue(request: () => Promise<void>): Promise<void> {

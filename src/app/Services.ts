@@ -29,6 +29,7 @@ import { ImageManager } from '../services/ImageManager.ts';
 import { LogCache } from '../services/LogCache.ts';
 import { PageHistory } from '../services/PageHistory.ts';
 import { RecapManager } from '../services/RecapManager.ts';
+import { StillToCome } from '../services/StillToCome.ts';
 import { StorageKeys } from '../services/StorageKeys.ts';
 import { SupportDesk } from '../services/SupportDesk.ts';
 import {
@@ -82,6 +83,7 @@ class Surroundings {
     askPassword(new Owner(), title, okText, cancelText);
 
   readonly keys: StorageKeys;
+  readonly toCome: StillToCome;
   readonly stores: ReturnType<typeof openStores>;
   readonly storedSize: () => number;
 
@@ -92,6 +94,7 @@ class Surroundings {
     protected readonly area: HTMLElement,
   ) {
     this.keys = new StorageKeys(storage);
+    this.toCome = new StillToCome(storage);
     this.stores = openStores(storage, createCipher(secretKey));
     this.storedSize = () => storageSize(storage);
   }
@@ -172,6 +175,7 @@ export class Services extends Surroundings implements AppServices {
   /** Everything that keeps or shows something of a driver. */
   get traces(): readonly { clear(): unknown }[] {
     return [
+      this.toCome,
       this.cache,
       this.recap,
       this.images,

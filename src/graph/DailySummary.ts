@@ -21,7 +21,10 @@ export class DailySummary {
     }),
   ) as Record<DutyStatus, HTMLElement>;
 
-  constructor(element: HTMLElement, caption: (status: DutyStatus) => string = shortStatus) {
+  constructor(
+    readonly element: HTMLElement,
+    caption: (status: DutyStatus) => string = shortStatus,
+  ) {
     element.classList.add('daily-summary');
     element.replaceChildren(
       ...DutyStatus.names.map((status) => {

@@ -10,6 +10,7 @@ export interface LogDay {
   readonly zone: ZoneId;
   /** Where the status line ends: now, or the end of a past day. */
   readonly end: number;
+  /** Null: nobody knows. */
   readonly statusAtStart: DutyStatus | null;
   /** Oldest first. */
   readonly events: readonly DutyEvent[];
@@ -131,18 +132,20 @@ export function drawStatusLine(
 ): void {
   const colour = (isSelected: boolean) => (isSelected ? selectedColour : lineColour);
   let x = grid.x(start, zone);
-  let y = grid.y(statusAtStart);
+  let y = statusAtStart && grid.y(statusAtStart);
   let wasSelected = false;
   for (const event of events) {
     const isSelected = event === selected;
     const nextX = grid.x(event.time, zone);
     const nextY = grid.y(event.status);
-    strokeLines(context, colour(wasSelected || isSelected), width, [[x, y, nextX, y]]);
-    strokeLines(context, colour(isSelected), width, [[nextX, y, nextX, nextY]]);
+    if (y !== null) {
+      strokeLines(context, colour(wasSelected || isSelected), width, [[x, y, nextX, y]]);
+      strokeLines(context, colour(isSelected), width, [[nextX, y, nextX, nextY]]);
+    }
     [x, y, wasSelected] = [nextX, nextY, isSelected];
   }
   const endX = grid.x(end, zone);
-  if (endX > x) strokeLines(context, lineColour, width, [[x, y, endX, y]]);
+  if (y !== null && endX > x) strokeLines(context, lineColour, width, [[x, y, endX, y]]);
 }
 
 export const limitViolations: readonly ViolationType[] = [

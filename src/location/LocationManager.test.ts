@@ -37,7 +37,7 @@ function setUp(changed: { online?: boolean; maps?: boolean } = {}) {
     toastError: vi.fn(),
     battery: (_percent: number, _pluggedIn: boolean) => {},
     tasks: [] as RepeatingTask[],
-    isFirstSyncPending: false,
+    isSignedIn: true,
   };
   const surroundings: LocationSurroundings = {
     clock,
@@ -46,10 +46,8 @@ function setUp(changed: { online?: boolean; maps?: boolean } = {}) {
     settings: { getBoolean: (key) => phone.settings[key] ?? null, distanceUnit: () => 'KM' },
     cache: { latestDutyStatus: () => phone.latestDutyStatus },
     account: {
-      getLocalUser: () => new LocalUser({ token: 'token', email: 'driver@example.com' }),
-      get isFirstSyncPending() {
-        return phone.isFirstSyncPending;
-      },
+      getLocalUser: () =>
+        phone.isSignedIn ? new LocalUser({ token: 'token', email: 'driver@example.com' }) : null,
     },
     findPosition: phone.findPosition,
     watchBattery: (report) => {
@@ -303,12 +301,13 @@ test('positions that wait at sign-out are never sent in the next driver’s name
   expect(told()).toEqual([]);
 });
 
-test('positions left by an app that ended during a sign-out are deleted at the next sign-in, not at a mere start', () => {
+test('positions left by an app that ended during a sign-out are deleted at the next start, those of the driver are not', () => {
   const { told } = stubRecorder();
-  const { events, phone } = setUp();
+  const { events, manager, phone } = setUp();
+  phone.isSignedIn = false;
+  manager.init();
+  expect(told()).toEqual(['destroy']);
+  phone.isSignedIn = true;
   events.fire('LocalUserAvailable');
   expect(told()).toEqual(['configure token driver@example.com', 'start']);
-  phone.isFirstSyncPending = true;
-  events.fire('LocalUserAvailable');
-  expect(told()).toEqual(['destroy', 'configure token driver@example.com', 'start']);
 });

@@ -26,7 +26,7 @@ export interface LocationSurroundings {
   readonly tasks: Pick<TaskManager, 'addTask'>;
   readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getBoolean'>;
   readonly cache: Pick<LogCache, 'latestDutyStatus'>;
-  readonly account: Pick<AccountService, 'getLocalUser' | 'isFirstSyncPending'>;
+  readonly account: Pick<AccountService, 'getLocalUser'>;
   readonly findPosition: FindPosition;
   readonly watchBattery: (report: (percent: number, pluggedIn: boolean) => void) => void;
   readonly places: Pick<ReverseGeoCode, 'lookup'>;
@@ -202,10 +202,13 @@ export class LocationManager {
 
   #configureTracking(): void {
     const { account } = this.#here;
+    if (!this.#background.isThere) return;
     const user = account.getLocalUser();
-    if (!user || !this.#background.isThere) return;
-    // Right after a sign-in, what waits there is of a driver during whose sign-out the app ended.
-    if (account.isFirstSyncPending) this.#background.deletePositions();
+    if (!user) {
+      // What waits there is of a driver during whose sign-out the app ended.
+      this.#background.deletePositions();
+      return;
+    }
     this.#background.configure(user.token, user.email);
     this.#isTrackingConfigured = true;
     this.#reevaluateTracking();

@@ -21,12 +21,13 @@ const note = (what: string) => () => void happened.push(what);
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
 function newAccount(): AccountService {
-  const { cache, clock, events, storage, stores } = phone;
+  const { cache, clock, events, storage, stores, toCome } = phone;
   tasks = new TaskManager(clock);
   const surroundings: AccountSurroundings = {
     clock,
     events,
     stores,
+    toCome,
     cache,
     tasks,
     keys: new StorageKeys(storage),
@@ -45,15 +46,14 @@ function newAccount(): AccountService {
     },
     navigation: { show: async (page) => void happened.push(page) },
     images: { hasUnsentImages: () => hasUnsentImages },
-    recap: { scheduleRecompute: note('recap') },
     activities: [
-      () => events.fire('SyncComplete', { settingsReceived: true }),
+      () => events.fire('SyncComplete'),
       () => {
         throw new Error('broken');
       },
       note('tracking stopped'),
     ],
-    traces: [cache, { clear: note('traces cleared') }],
+    traces: [toCome, cache, { clear: note('traces cleared') }],
   };
   return new AccountService(surroundings);
 }
@@ -132,30 +132,39 @@ describe('signing in again', () => {
 });
 
 describe('the first synchronisation', () => {
-  const complete = (settingsReceived: boolean) => phone.events.fire('SyncComplete', { settingsReceived });
+  /** What lists and settings hear of the next end of a synchronisation. */
+  function toldAtEnd(): string[] {
+    phone.told.length = 0;
+    phone.events.fire('SyncComplete');
+    return phone.told.map((one) => one.replace('CacheLoaded ', ''));
+  }
 
   beforeEach(() => phone.listen('CacheLoaded', 'CacheEntityAdded'));
 
-  test('ends with the news for topics, dashboard, settings and carriers, and starts the tasks', () => {
+  test('ends with the news for topics, dashboard, settings and carriers, then for every list, and starts the tasks', () => {
     account.beginFirstSync();
     phone.cache.add(phone.receive(event(FuelLogEvent)), 'server');
     phone.clock.advance(100);
     expect([phone.told, tasks.held]).toEqual([[], true]);
-    complete(true);
-    complete(true);
-    const loaded = ['Driver', 'DutyStatusLogEvent', 'DriverSetting', 'DriverTerminal'];
-    expect(phone.told).toEqual(loaded.map((type) => `CacheLoaded ${type}`));
+    const told = toldAtEnd();
+    expect(told.slice(0, 4)).toEqual(['Driver', 'DutyStatusLogEvent', 'DriverSetting', 'DriverTerminal']);
+    expect(told).toEqual(expect.arrayContaining(['CargoManifest', 'DriverContact', 'LogEvent', 'Vehicle']));
+    expect(told).toHaveLength(new Set(told).size);
     expect(tasks.held).toBe(false);
+    expect(toldAtEnd()).toEqual([]);
   });
 
-  test('stays pending until the settings have come, but holds nothing up', () => {
+  test('is told again until everything has come, also after a restart', () => {
+    phone.toCome.begin(false);
     account.beginFirstSync();
-    complete(false);
-    phone.cache.add(event(FuelLogEvent));
-    phone.clock.advance(100);
-    expect([phone.told, tasks.held, happened]).toEqual([['CacheEntityAdded FuelLogEvent'], false, ['recap']]);
-    complete(true);
-    expect(phone.told).toHaveLength(5);
+    expect(toldAtEnd()).not.toEqual([]);
+    phone = phone.restart();
+    newAccount();
+    phone.listen('CacheLoaded');
+    expect(toldAtEnd()).not.toEqual([]);
+    for (const part of ['settings', 'log', 'rest'] as const) phone.toCome.hasCome(part);
+    expect(toldAtEnd()).not.toEqual([]);
+    expect(toldAtEnd()).toEqual([]);
   });
 });
 
@@ -189,7 +198,7 @@ describe('signing out', () => {
     expect([keys.getLong('last.message.time'), keys.getLong('last.db.cleanup')]).toEqual([null, 1]);
     expect(keys.getNotes('typed.entries')).toEqual({});
     // The next driver's first synchronisation is another one.
-    phone.events.fire('SyncComplete', { settingsReceived: true });
+    phone.events.fire('SyncComplete');
     expect(tasks.held).toBe(true);
   });
 

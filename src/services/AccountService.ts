@@ -6,16 +6,17 @@ import {
   DutyStatusLogEvent,
   LocalUser,
   ownDriverUuid,
+  type RecordClass,
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import { EntityDao } from '../store/EntityDao.ts';
 import { hasPassed, minuteMs } from '../time/zones.ts';
 import { errorTypes, ServerError } from '../wire/ServerError.ts';
-import type { AppEventDetails, AppEvents } from './events.ts';
+import type { AppEvents } from './events.ts';
 import type { ImageManager } from './ImageManager.ts';
 import type { LogCache } from './LogCache.ts';
 import type { PageNavigation } from './PageName.ts';
-import type { RecapManager } from './RecapManager.ts';
+import type { StillToCome } from './StillToCome.ts';
 import { keysOfSession, type StorageKeys } from './StorageKeys.ts';
 import type { TaskManager } from './TaskManager.ts';
 import type { Stores } from './unsentRecords.ts';
@@ -32,15 +33,18 @@ export interface AccountSurroundings {
   /** Null however the question ends without a password. */
   readonly askPassword: (title: string, okText: string, cancelText: string) => Promise<string | null>;
   readonly navigation: Pick<PageNavigation, 'show'>;
-  readonly cache: Pick<LogCache, 'findByUuid' | 'hasUnsentChanges' | 'setEventsEnabled'>;
+  readonly toCome: StillToCome;
+  readonly cache: Pick<LogCache, 'exchangedTypes' | 'findByUuid' | 'hasUnsentChanges' | 'setEventsEnabled'>;
   readonly tasks: Pick<TaskManager, 'held' | 'start' | 'stop'>;
   readonly images: Pick<ImageManager, 'hasUnsentImages'>;
-  readonly recap: Pick<RecapManager, 'scheduleRecompute'>;
   /** What is done for the driver in the background; each ends it. */
   readonly activities: readonly (() => void)[];
   /** Everything that keeps or shows something of the driver. */
   readonly traces: readonly { clear(): unknown }[];
 }
+
+/** Topics, dashboard, settings and carriers depend on these, in this order; lists hear of the others after them. */
+const toldFirst: readonly RecordClass[] = [Driver, DutyStatusLogEvent, DriverSetting, DriverTerminal];
 
 const logoutPatience = 10_000;
 /** A synchronisation signs in again for every type, and would ask a driver who cancels just as often. */
@@ -59,7 +63,8 @@ async function attempt(step: () => unknown): Promise<void> {
 export class AccountService {
   readonly #with: AccountSurroundings;
   readonly #users: EntityDao<LocalUser>;
-  #isFirstSyncPending = false;
+  /** Whether the next end of a synchronisation is to be told as a new beginning. */
+  #isFirstSync: boolean;
   #isAskingPassword = false;
   #cancelledAt = 0;
   #signingOut = false;
@@ -67,7 +72,8 @@ export class AccountService {
   constructor(surroundings: AccountSurroundings) {
     this.#with = surroundings;
     this.#users = new EntityDao(surroundings.stores.live, LocalUser);
-    surroundings.events.on('SyncComplete', (complete) => this.#onSyncComplete(complete));
+    this.#isFirstSync = surroundings.toCome.isAnything;
+    surroundings.events.on('SyncComplete', () => this.#onSyncComplete());
   }
 
   /** With the password and token, which belong in no log and on no screen. */
@@ -132,30 +138,21 @@ export class AccountService {
     }
   }
 
-  /** Whether the driver's settings are still on the way from the server. */
-  get isFirstSyncPending(): boolean {
-    return this.#isFirstSyncPending;
-  }
-
   /** Right after a sign-in: the first synchronisation fills the cache, and nobody is told of each record. */
   beginFirstSync(): void {
-    this.#isFirstSyncPending = true;
+    this.#isFirstSync = true;
     this.#with.cache.setEventsEnabled(false);
   }
 
-  #onSyncComplete({ settingsReceived }: AppEventDetails['SyncComplete']): void {
-    if (!this.#isFirstSyncPending || this.#signingOut) return;
-    const { cache, events, recap, tasks } = this.#with;
+  /** Once for each attempt, as long as something is still to come. */
+  #onSyncComplete(): void {
+    if (!this.#isFirstSync || this.#signingOut) return;
+    const { cache, events, tasks, toCome } = this.#with;
+    this.#isFirstSync = toCome.isAnything;
     try {
       cache.setEventsEnabled(true);
-      if (settingsReceived) {
-        this.#isFirstSyncPending = false;
-        for (const { type } of [Driver, DutyStatusLogEvent, DriverSetting, DriverTerminal]) {
-          events.fire('CacheLoaded', { entityType: type });
-        }
-      } else {
-        // Whoever hears that the settings are loaded writes defaults for those that the server still has.
-        recap.scheduleRecompute();
+      for (const { type } of new Set([...toldFirst, ...cache.exchangedTypes])) {
+        events.fire('CacheLoaded', { entityType: type });
       }
     } catch (error) {
       console.error('Failed to handle sync complete event in account manager.', error);
@@ -203,7 +200,7 @@ export class AccountService {
 
   #clearSession(): void {
     const { cache, events, keys, navigation, remote, stores, traces } = this.#with;
-    this.#isFirstSyncPending = false;
+    this.#isFirstSync = false;
     this.#cancelledAt = 0;
     for (const key of keysOfSession) attempt(() => keys.remove(key));
     attempt(() => stores.removeAll());

@@ -16,7 +16,6 @@ import { unsentRecords } from './unsentRecords.ts';
 let phone: TestPhone;
 let size: number;
 let syncing: boolean;
-let isFirstSyncPending: boolean;
 let toasts: string[];
 let daysShown: number | null;
 
@@ -33,11 +32,6 @@ function newTask({ cache, clock, dates, keys, stores }: TestPhone): DatabaseClea
       },
     },
     sync: { isSyncInProgress: () => syncing },
-    account: {
-      get isFirstSyncPending() {
-        return isFirstSyncPending;
-      },
-    },
     storedSize: () => size,
     cycleDays: () => 8,
     toastError: (message) => toasts.push(message),
@@ -46,7 +40,7 @@ function newTask({ cache, clock, dates, keys, stores }: TestPhone): DatabaseClea
 
 beforeEach(() => {
   phone = new TestPhone();
-  [size, syncing, isFirstSyncPending, toasts, daysShown] = [0, false, false, [], null];
+  [size, syncing, toasts, daysShown] = [0, false, [], null];
 });
 
 /** The first instant of the day so many days ago. */
@@ -125,14 +119,12 @@ test('the log stays while the clock is weeks ahead, until the driver goes on wit
   expect(stored()).toBe(1);
 });
 
-test('it runs once a day, and never during a synchronisation or before the first one has ended', () => {
+test('it runs once a day, and never during a synchronisation', () => {
   const task = newTask(phone);
   expect(task.needsExecuted()).toBe(true);
   syncing = true;
   expect(task.needsExecuted()).toBe(false);
-  [syncing, isFirstSyncPending] = [false, true];
-  expect(task.needsExecuted()).toBe(false);
-  isFirstSyncPending = false;
+  syncing = false;
   task.execute();
   phone.clock.advance(24 * 3_600_000);
   expect(task.needsExecuted()).toBe(false);

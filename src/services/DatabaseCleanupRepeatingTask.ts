@@ -3,7 +3,6 @@ import { DutyStatusLogEvent, type RecordBase, simpleName, toDisplayWords } from 
 import { EntityDao } from '../store/EntityDao.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
 import { dayMs } from '../time/zones.ts';
-import type { AccountService } from './AccountService.ts';
 import { type AgingType, agingTypes } from './agingRecords.ts';
 import type { DateManager } from './DateManager.ts';
 import type { LogCache } from './LogCache.ts';
@@ -19,7 +18,6 @@ interface CleanupSurroundings {
   readonly cache: Pick<LogCache, 'loadAll' | 'minDays'>;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'setMaxDaysBack'>;
   readonly sync: { isSyncInProgress(): boolean };
-  readonly account: Pick<AccountService, 'isFirstSyncPending'>;
   /** Of everything that the app keeps in the key-value storage, in bytes. */
   readonly storedSize: () => number;
   /** The days that the rules in force look back on. */
@@ -37,9 +35,7 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   constructor(private readonly here: CleanupSurroundings) {}
 
   needsExecuted(): boolean {
-    const { account, clock, keys, sync } = this.here;
-    // Whoever hears that the settings are loaded writes defaults for those that the server still has.
-    if (account.isFirstSyncPending) return false;
+    const { clock, keys, sync } = this.here;
     const last = keys.getLong('last.db.cleanup');
     return (last === null || Math.abs(clock.now() - last) > dayMs) && !sync.isSyncInProgress();
   }

@@ -56,12 +56,15 @@ test('the log day is the terminal’s, while the phone has the next date already
   expect(toldBy(() => dates.selectDay(at('2015-06-02T04:30Z')))).toBe('days <> 2015-06-01T05:00');
 });
 
-test('the day of the start is taken in the terminal’s zone as soon as that is known', () => {
+test('today is taken in the terminal’s zone as soon as that is known, and whoever shows it hears of it', () => {
   settings = {};
-  const { dates } = started('2015-06-01T20:00Z');
+  const { clock, dates, events } = started('2015-06-01T20:00Z');
+  const loadSettings = () => events.fire('CacheLoaded', { entityType: DriverSetting.type });
+  dates.selectDay(clock.now());
   expect(`${dates.getSelectedDay()}`).toBe('2015-06-02');
   settings = { 'terminal.timezone': 'America/Chicago' };
   expect(`${dates.getSelectedDay()}`).toBe('2015-06-01');
+  expect([toldBy(loadSettings), toldBy(loadSettings)]).toEqual(['days <> 2015-06-01T05:00', '']);
 });
 
 test('a selected day stays the same date when the driver moves to another terminal', () => {

@@ -33,7 +33,7 @@ const quarterHour = 15 * minuteMs;
  */
 export class DateManager {
   readonly #with: DateSurroundings;
-  /** Until a day is selected, the instant of the start: the terminal's zone becomes known with the settings. */
+  /** Until the settings tell the terminal's zone, and with it the day, an instant of the day. */
   #selectedDay: Temporal.PlainDate | number;
   #selectedTime: number;
   #maxDaysBack = 14;
@@ -45,14 +45,17 @@ export class DateManager {
     this.#selectedDay = this.#selectedTime = surroundings.clock.now();
     const { events } = surroundings;
     events.on('CacheLoaded', ({ entityType }) => {
-      const { settings } = this.#with;
-      if (entityType === DriverSetting.type && !settings.getSetting('terminal.timezone')) {
-        this.setTerminalTimeZone(deviceZone());
-      }
+      if (entityType !== DriverSetting.type) return;
+      if (!this.#isZoneKnown) this.setTerminalTimeZone(deviceZone());
+      const day = this.#selectedDay;
+      if (typeof day === 'number' && this.#isZoneKnown) this.selectDay(day);
     });
     events.on('EnforcementViewEnabled', ({ enabled }) => this.#limitToCycle(enabled));
   }
 
+  get #isZoneKnown(): boolean {
+    return !!this.#with.settings.getSetting('terminal.timezone');
+  }
   getTerminalTimeZone(): string {
     return zoneOrDevice(this.#with.settings.getSetting('terminal.timezone'));
   }
@@ -67,13 +70,15 @@ export class DateManager {
   // The selected day
 
   getSelectedDay(): Temporal.PlainDate {
-    const day = this.#selectedDay;
-    return typeof day === 'number' ? this.#dayAt(day) : day;
+    return this.#dayOf(this.#selectedDay);
+  }
+  #dayOf(selected: Temporal.PlainDate | number): Temporal.PlainDate {
+    return typeof selected === 'number' ? this.#dayAt(selected) : selected;
   }
 
   /** Shows the day that holds the instant, and tells which arrows lead on from there. */
   selectDay(instant: number): void {
-    this.#select(this.#dayAt(instant));
+    this.#select(this.#isZoneKnown ? this.#dayAt(instant) : instant);
   }
   previousDay(): void {
     this.#select(this.getSelectedDay().subtract({ days: 1 }));
@@ -87,15 +92,15 @@ export class DateManager {
     return { previous: isBefore(this.firstAllowedDay(), day), next: isBefore(day, this.lastAllowedDay()) };
   }
 
-  #select(day: Temporal.PlainDate): void {
-    const { next, previous } = this.daysBeside(day);
+  #select(selected: Temporal.PlainDate | number): void {
+    const { next, previous } = this.daysBeside(this.#dayOf(selected));
     const showDate = previous || next;
     this.#with.events.fire('DateSelectionEnabled', {
       showDate,
       previousEnabled: previous,
       nextEnabled: next,
     });
-    this.#show(day);
+    this.#show(selected);
   }
 
   /** Shows the day that holds the instant and leaves the arrows of the header alone. */
@@ -103,8 +108,9 @@ export class DateManager {
     this.#show(this.#dayAt(instant));
   }
 
-  #show(day: Temporal.PlainDate): void {
+  #show(selected: Temporal.PlainDate | number): void {
     const { alert, events } = this.#with;
+    const day = this.#dayOf(selected);
     if (isBefore(day, this.firstAllowedDay()) || isBefore(this.lastAllowedDay(), day)) {
       alert(
         'Outside date range!',
@@ -112,7 +118,7 @@ export class DateManager {
       );
       return;
     }
-    this.#selectedDay = day;
+    this.#selectedDay = selected;
     events.fire('DateChanged', { date: this.selectedDayStart() });
   }
 

@@ -203,7 +203,7 @@ describe('the head of a day that goes on', () => {
   /** A head comes from the server, with an exchange that then ends. */
   const receive = (log: DriverLog) => {
     phone.cache.add(phone.receive(log), 'server');
-    phone.events.fire('SyncComplete', { settingsReceived: true });
+    phone.events.fire('SyncComplete');
   };
 
   test('is stored whole, and shown as the records have it by then but for what the driver typed', () => {

@@ -5,6 +5,7 @@ import { DriverSetting } from '../records/index.ts';
 import type { AccountService } from './AccountService.ts';
 import type { AppEvents } from './events.ts';
 import type { LogCache } from './LogCache.ts';
+import type { StillToCome } from './StillToCome.ts';
 
 /** Every driver has these. Where one is missing it is written, in this order. */
 export const defaults = {
@@ -44,6 +45,7 @@ interface SettingSurroundings {
   readonly events: AppEvents;
   readonly cache: Pick<LogCache, 'driverSetting' | 'add' | 'update'>;
   readonly account: Pick<AccountService, 'getLocalUser'>;
+  readonly toCome: Pick<StillToCome, 'has'>;
 }
 
 /** The driver's settings, which are records like all others: the server and the driver's other phones have them too. */
@@ -76,7 +78,9 @@ export class DriverSettingManager {
 
   /** Whether the setting has been stored. If not, the old value holds. */
   setSetting(key: SettingKey, value: string | null): boolean {
-    const { account, cache, clock } = this.#with;
+    const { account, cache, clock, toCome } = this.#with;
+    // The server's value would replace it without a word.
+    if (toCome.has('settings')) return false;
     const known = cache.driverSetting(key);
     try {
       const setting = known?.copy() ?? new DriverSetting({ key });

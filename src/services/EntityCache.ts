@@ -218,11 +218,14 @@ export class EntityCache {
     this.#itemsOf(type).idChanged(oldId, newId);
   }
 
+  /** The types whose records phone and server keep in agreement. */
+  get exchangedTypes(): RecordClass[] {
+    return this.#itemCaches.flatMap(({ type }) => (notExchanged.includes(type) ? [] : [type]));
+  }
+
   /** Whether the server lacks a change that the driver has made. */
   hasUnsentChanges(): boolean {
-    return this.#itemCaches.some(
-      ({ type }) => !notExchanged.includes(type) && unsentRecords(this.here.stores, type).length > 0,
-    );
+    return this.exchangedTypes.some((type) => unsentRecords(this.here.stores, type).length > 0);
   }
 
   /** A form may still be at work when its driver has signed out; the next one must not find what it saves. */

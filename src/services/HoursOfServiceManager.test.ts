@@ -9,6 +9,8 @@ const zone = 'America/New_York';
 const day = startOfDayInZone(Date.UTC(2015, 5, 17, 12), zone);
 const log = changes('OF 8:00 DR 9:00 OF 7:00 OF 8:00 DR 9:00 OF 7:00', day - dayMs, 'America/Los_Angeles');
 
+let isLogToCome = false;
+
 function manager(
   stored: Record<string, string> = {},
   records: LogEvent[] = [],
@@ -19,6 +21,7 @@ function manager(
     clock: new FakeClock(now),
     settings: { ...storedSettings(stored), isMetricUnits: () => false },
     dates: { getTerminalTimeZone: () => zone },
+    toCome: { has: () => isLogToCome },
     cache: {
       minDays: 15,
       nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
@@ -91,6 +94,18 @@ test('a limit that is switched off brings no reminder, and no more hours either'
   expect(manager(bus).timeLeft()?.drivingLeft).toBe(10 * 60);
 });
 
+test('nothing is said of a log that is still to come', () => {
+  const hos = manager();
+  isLogToCome = true;
+  expect([hos.validate(day, zone, log, 'OffDuty'), hos.timeLeft(), hos.nextViolation()]).toEqual([
+    null,
+    null,
+    null,
+  ]);
+  expect([hos.statusAtDayStart(0, log), hos.statusAtDayStart(day, log)]).toEqual([null, 'OffDuty']);
+  isLogToCome = false;
+});
+
 test('a day begins with the status before any change at midnight', () => {
   expect(manager().statusAtDayStart(log[1]?.time ?? 0, log)).toBe('OffDuty');
   expect(manager().statusAtDayStart((log[1]?.time ?? 0) + 1, log)).toBe('Driving');
@@ -101,7 +116,11 @@ test('without known rules there is no judgement, and the reason is told', () => 
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   const hos = manager({ 'government.regulations': 'canada 2007' });
   expect(hos.activeValidator()).toBeNull();
-  expect(hos.validate(day, zone, log, 'OffDuty')).toBeNull();
+  expect([hos.validate(day, zone, log, 'OffDuty'), hos.timeLeft(), hos.nextViolation()]).toEqual([
+    null,
+    null,
+    null,
+  ]);
   expect(hos.violationsOfDay(day, day + dayMs)).toEqual([]);
   expect(hos.timeLeft()).toBeNull();
   expect(told.mock.calls[0]?.[0]).toMatch(/^All or nothing, and we have nothing\.\. \[.+\]\.$/);

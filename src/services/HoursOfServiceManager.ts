@@ -18,6 +18,7 @@ import { dayStartAfter, endOfDayInZone, startOfDayInZone, type ZoneId } from '..
 import type { DateManager } from './DateManager.ts';
 import type { DriverSettingManager } from './DriverSettingManager.ts';
 import type { LogCache } from './LogCache.ts';
+import type { StillToCome } from './StillToCome.ts';
 
 /** What it needs of the other services. */
 interface JudgingSurroundings {
@@ -25,6 +26,7 @@ interface JudgingSurroundings {
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'isMetricUnits'>;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly cache: Pick<LogCache, 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'>;
+  readonly toCome: Pick<StillToCome, 'has'>;
 }
 
 /** A day as it is drawn, with all that it is judged by. */
@@ -70,8 +72,9 @@ export class HoursOfServiceManager {
     });
   }
 
-  /** Half a judgement would mislead. */
+  /** Half a judgement would mislead, and so would that of half a log. */
   #judge<T>(settings: Settings, judge: (rules: RuleSet) => T): T | null {
+    if (this.#with.toCome.has('log')) return null;
     try {
       const rules = chosenRuleSet(settings);
       if (!rules) throw new Error('The settings name no known rules');
@@ -127,9 +130,10 @@ export class HoursOfServiceManager {
     return this.validate(start, zone, history.toReversed(), statusAtStart);
   }
 
-  /** The status that the day began with, before any change at its first instant. */
-  statusAtDayStart(dayStart: number, events: readonly DutyStatusLogEvent[]): DutyStatus {
-    return lastEventBefore(dayStart, events)?.status ?? 'OffDuty';
+  /** The status that the day began with, before any change at its first instant. Null: the log is still to come. */
+  statusAtDayStart(dayStart: number, events: readonly DutyStatusLogEvent[]): DutyStatus | null {
+    const before = lastEventBefore(dayStart, events)?.status;
+    return before ?? (this.#with.toCome.has('log') ? null : 'OffDuty');
   }
 
   /** The events of the terminal's day that holds the instant, wherever they were made. */

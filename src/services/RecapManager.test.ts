@@ -50,6 +50,7 @@ function phone(now: string, history: string, start = midnight) {
     clock,
     cache,
     dates,
+    toCome: { has: () => false },
     settings: {
       getSetting: (key, fallback = null) => settings[key] ?? fallback,
       isMetricUnits: () => false,

@@ -59,8 +59,7 @@ export interface AppEventDetails {
   };
   SentMessagePost: { post: MessagePost };
   SetHeaderTitle: { title: string };
-  /** `settingsReceived` is false while the driver's settings have not been exchanged since sign-in. */
-  SyncComplete: { settingsReceived: boolean };
+  SyncComplete: null;
   SyncEvent: { entityType: TypeName };
   /** Names `LogEvent` or `Notification` for all their kinds. */
   SyncRequired: { entityTypeName: TypeName };

@@ -16,6 +16,7 @@ import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandle
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
 import type { LogCache } from '../services/LogCache.ts';
+import type { StillToCome } from '../services/StillToCome.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import type { Stores } from '../services/unsentRecords.ts';
 import { dayMs, hourMs } from '../time/zones.ts';
@@ -35,6 +36,7 @@ interface NotificationSurroundings {
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'distanceUnit'>;
   readonly sync: Pick<SyncManager, 'isSyncInProgress' | 'lastSyncComplete'>;
   readonly tasks: TaskManager;
+  readonly toCome: Pick<StillToCome, 'has'>;
 }
 
 /** What the app last knew of the driver, so that the server can tell what is new. */
@@ -81,9 +83,11 @@ export class NotificationManager implements RepeatingTask {
   }
 
   needsExecuted(): boolean {
-    const { clock, sync } = this.#with;
+    const { clock, sync, toCome } = this.#with;
     const lastSync = sync.lastSyncComplete();
     return (
+      // What the log has already would be entered again.
+      !toCome.has('log') &&
       this.#mode !== 'Manual' &&
       lastSync !== null &&
       clock.now() - lastSync < staleAfter &&

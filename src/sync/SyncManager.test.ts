@@ -38,12 +38,14 @@ function answerAll(...errors: (Error | null)[]): string[] {
 const allTypes = syncTypes.map(({ entityType }) => simpleName(entityType));
 const refused = new ServerError(errorTypes.UnauthenticatedException);
 
-beforeEach(() => {
-  phone = new SyncPhone();
+function start(app: SyncPhone): void {
+  phone = app;
   sync = new SyncManager({ ...phone, account: Object.assign(phone.account, { reLogin: phone.reLogin }) });
   sync.init();
   phone.listen('SyncStart', 'SyncComplete');
-});
+}
+
+beforeEach(() => start(new SyncPhone()));
 
 describe('a full synchronisation', () => {
   test('exchanges every type in its order, and says so', () => {
@@ -131,6 +133,12 @@ describe('an error', () => {
     ],
     ['without a meaning is passed over in silence', new ServerError(errorTypes.NullPointerException), 17, []],
     [
+      'about a record that can’t be read costs its type',
+      new Error('unknown fuel'),
+      17,
+      ['Failed to sync Drivers', 'Failed to sync DriverAuthorizations'],
+    ],
+    [
       'of any other kind ends the run',
       new ServerError(errorTypes.RuntimeException),
       2,
@@ -145,7 +153,7 @@ describe('an error', () => {
 
   test('takes the next good run its word, and that only', () => {
     require(LogEvent);
-    answerAll(new Error('broken'));
+    answerAll(new ServerError(errorTypes.RuntimeException));
     for (let run = 0; run < 2; run++) {
       require(LogEvent);
       answerAll();
@@ -269,55 +277,83 @@ test('once the app is taken down, it no longer goes on by itself', () => {
   expect(phone.told).toEqual(['SyncStart']);
 });
 
-test('what the end of the app has cut off goes on at the next start, and after a lost connection', () => {
-  const begin = () => {
-    sync.syncAll();
-    pause();
-  };
-  begin();
-  sync.cancel();
-  sync.init();
+test('what the end of the app has cut off goes on at the next start', () => {
+  sync.syncAll();
+  pause();
+  start(phone.restart());
   expect(sync.needsExecuted()).toBe(true);
-  begin();
-  phone.events.fire('BusError');
-  expect(sync.needsExecuted()).toBe(true);
-  phone.remote.asked = [];
   sync.syncAll();
   answerAll();
-  sync.init();
+  start(phone.restart());
   expect(sync.needsExecuted()).toBe(false);
 });
 
-test('after a sign-in, a full synchronisation that loses the connection goes on within a minute', () => {
-  const loseConnection = () => {
-    sync.syncAll();
-    pause();
-    phone.events.fire('BusError');
-  };
-  phone.remote.signInNumber++;
-  loseConnection();
-  phone.remote.asked = [];
-  require(LogEvent);
-  expect(answerAll()).toEqual(['LogEvent']);
-  expect(sync.needsExecuted()).toBe(true);
-  sync.execute();
-  expect(answerAll()).toEqual(allTypes);
-  loseConnection();
-  expect(sync.needsExecuted()).toBe(false);
-});
-
-test("after a sign-in, the end of a run says whether the driver's settings have come", () => {
-  const received: boolean[] = [];
-  phone.events.on('SyncComplete', ({ settingsReceived }) => received.push(settingsReceived));
-  const exchange = (type: RecordClass, ...errors: Error[]) => {
+describe('after a sign-in', () => {
+  const whole = ['settings', 'log'] as const;
+  const missing = () => whole.filter((part) => phone.toCome.has(part));
+  /** Minutes until the synchronisation is due again, asked at each full minute as the tasks are. */
+  function minutesToNextTry(): number {
+    for (let minutes = 1; minutes <= 60; minutes++) {
+      minute();
+      if (sync.needsExecuted()) return minutes;
+    }
+    return Number.POSITIVE_INFINITY;
+  }
+  function exchange(type: RecordClass, ...errors: Error[]): void {
     require(type);
     answerAll(...errors);
-  };
-  exchange(LogEvent);
-  phone.remote.signInNumber++;
-  exchange(LogEvent);
-  exchange(DriverSetting, refused);
-  exchange(DriverSetting);
-  exchange(LogEvent);
-  expect(received).toEqual([true, false, false, true, true]);
+  }
+  const unreadable = new Error('Enum constant undefined: Hydrogen');
+  /** Answers a full synchronisation, with this error for one type. */
+  function tryWith(type: RecordClass, error: Error): void {
+    sync.syncAll();
+    const before = allTypes.indexOf(simpleName(type));
+    answerAll(...(Array(before).fill(null) as Error[]), error);
+  }
+
+  beforeEach(() => phone.toCome.begin(false));
+
+  test('log and settings are there with the first answer about them, whatever else is exchanged', () => {
+    exchange(Vehicle);
+    exchange(DriverSetting, refused);
+    expect(missing()).toEqual(['settings', 'log']);
+    exchange(LogEvent);
+    // Days and rules are still unknown.
+    expect(missing()).toEqual(['settings', 'log']);
+    exchange(DriverSetting);
+    expect(missing()).toEqual([]);
+    phone = phone.restart();
+    expect(missing()).toEqual([]);
+  });
+
+  const ends: [name: string, end: () => void][] = [
+    ['a lost connection', () => phone.events.fire('BusError')],
+    ['"Cancel Sync"', () => sync.cancel()],
+    ['the end of the app', () => start(phone.restart())],
+  ];
+  test.each(ends)('the next try comes within a minute after %s', (_, end) => {
+    sync.syncAll();
+    pause();
+    end();
+    // Whoever has just cancelled isn't asked at once.
+    expect(minutesToNextTry()).toBe(1);
+    phone.remote.asked = [];
+    sync.cancel();
+    sync.syncAll();
+    answerAll();
+    expect(minutesToNextTry()).toBe(30);
+  });
+
+  test('a log that the server refuses or nobody can read is asked for ever more rarely, any other type at its turn', () => {
+    tryWith(LogEvent, new ServerError(errorTypes.NullPointerException));
+    expect(minutesToNextTry()).toBe(1);
+    const pauses = [1, 2, 3, 4, 5, 6, 7].map(() => {
+      tryWith(LogEvent, unreadable);
+      return minutesToNextTry();
+    });
+    expect(pauses).toEqual([1, 2, 4, 8, 16, 30, 30]);
+    expect(missing()).toEqual(['log']);
+    tryWith(Vehicle, unreadable);
+    expect([missing(), minutesToNextTry()]).toEqual([[], 30]);
+  });
 });

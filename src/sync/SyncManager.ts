@@ -1,9 +1,10 @@
 import { afterSilence, type Clock } from '../platform/clock.ts';
-import { DriverSetting, type RecordClass, simpleName } from '../records/index.ts';
+import { DriverSetting, LogEvent, type RecordClass, simpleName } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { AppEvents } from '../services/events.ts';
+import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import { hasPassed, minuteMs } from '../time/zones.ts';
@@ -17,7 +18,8 @@ interface SyncSurroundings {
   readonly events: AppEvents;
   readonly keys: StorageKeys;
   readonly stores: DataSyncSurroundings['stores'];
-  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring' | 'signInNumber'>;
+  readonly toCome: StillToCome;
+  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
   readonly cache: SyncTypeSurroundings['cache'] & DataSyncSurroundings['cache'];
   readonly dates: SyncTypeSurroundings['dates'];
@@ -27,8 +29,16 @@ interface SyncSurroundings {
   readonly toastSuccess: (message: string) => void;
 }
 
+/** What a driver who has just signed in waits for. */
+const awaitedParts = new Map([
+  [DriverSetting.type, 'settings'],
+  [LogEvent.type, 'log'],
+] as const);
+
 const pokeDelay = 150;
 const syncInterval = 30 * minuteMs;
+/** The tasks are asked at each full minute, and the driver may have just cancelled. */
+const shortestRest = minuteMs / 2;
 
 /** Everything from the first request for a synchronisation until there is nothing left to do. */
 interface Run {
@@ -37,6 +47,8 @@ interface Run {
   isWorking: boolean;
   /** Whether everything is exchanged, and not only what has changed. */
   isFull: boolean;
+  /** The server has answered, and the driver waits for his log all the same: another try will hardly change that. */
+  isInVain: boolean;
   /** The server doesn't know the driver, and may say so about every item: once is enough to tell. */
   isRefused: boolean;
 }
@@ -56,10 +68,9 @@ export class SyncManager implements RepeatingTask {
   #run: Run | null = null;
   #failureShown = false;
   #lastSyncAll = 0;
-  /** The sign-in whose settings have come from the server. */
-  #settingsOfSignIn: number | null = null;
-  /** The sign-in that has had a full synchronisation. Until then the log on the phone may lack whole days. */
-  #filledSignIn: number | null = null;
+  #lastFullEnd = 0;
+  /** Full synchronisations in a row that were in vain. */
+  #vainRuns = 0;
 
   constructor(surroundings: SyncSurroundings) {
     this.#with = surroundings;
@@ -71,15 +82,10 @@ export class SyncManager implements RepeatingTask {
   }
 
   init(): void {
-    const { account, keys, remote, tasks } = this.#with;
+    const { keys, tasks } = this.#with;
     const begun = keys.getLong('SyncManager.lastSyncAll') ?? 0;
-    // One that never came to its end, perhaps the first of this driver, is due again at once.
-    const isCutOff = begun > (this.lastSyncComplete() ?? 0);
-    this.#lastSyncAll = isCutOff ? 0 : begun;
-    if (account.getLocalUser()) {
-      this.#settingsOfSignIn = remote.signInNumber;
-      this.#filledSignIn = isCutOff ? null : remote.signInNumber;
-    }
+    // One that never came to its end is due again at once.
+    this.#lastSyncAll = begun > (this.lastSyncComplete() ?? 0) ? 0 : begun;
     tasks.addTask(this);
   }
 
@@ -125,11 +131,15 @@ export class SyncManager implements RepeatingTask {
   /** The driver doesn't want to wait, or signs out. */
   cancel(): void {
     if (this.#run) this.#end();
+    this.#vainRuns = 0;
   }
 
-  /** Due every 30 minutes. */
+  /** Due every 30 minutes, and every minute while the driver waits for his log. */
   needsExecuted(): boolean {
-    return hasPassed(syncInterval, this.#lastSyncAll, this.#with.clock.now());
+    const { clock, toCome } = this.#with;
+    if (this.#run || !toCome.isAnything) return hasPassed(syncInterval, this.#lastSyncAll, clock.now());
+    const pause = Math.min(minuteMs * 2 ** Math.max(0, this.#vainRuns - 1), syncInterval);
+    return hasPassed(pause - shortestRest, this.#lastFullEnd, clock.now());
   }
 
   execute(): void {
@@ -153,7 +163,13 @@ export class SyncManager implements RepeatingTask {
 
   #begin(isFull = false): void {
     this.#with.events.fire('SyncStart');
-    const run = this.#run ?? { current: null, isWorking: false, isFull: false, isRefused: false };
+    const run = this.#run ?? {
+      current: null,
+      isWorking: false,
+      isFull: false,
+      isInVain: false,
+      isRefused: false,
+    };
     run.isFull ||= isFull;
     if (!this.#run) {
       this.#run = run;
@@ -178,7 +194,7 @@ export class SyncManager implements RepeatingTask {
       }
     }
     if (this.#itemQueue.length === 0) {
-      if (run.isFull) this.#filledSignIn = this.#with.remote.signInNumber;
+      if (run.isFull) this.#with.toCome.hasCome('rest');
       this.#complete();
       return;
     }
@@ -197,8 +213,8 @@ export class SyncManager implements RepeatingTask {
       try {
         this.#dataSync.start(item, (end) => this.#onExchanged(run, item, end));
       } catch (error) {
-        console.error(`Sync failed [${(error as Error).message}]`, error);
-        this.#handleSyncFailure('L1');
+        this.#dataSync.giveUp();
+        this.#onExchanged(run, item, { error: error as Error, isIncomplete: false, isUnsettled: false });
       }
     });
   }
@@ -210,16 +226,17 @@ export class SyncManager implements RepeatingTask {
     { error, isIncomplete, isUnsettled }: ExchangeEnd,
   ): void {
     const isPresent = this.#run === run;
+    const part = awaitedParts.get(entityType.type);
     if (error) this.#onError(error, isPresent ? run : null);
-    else if (entityType.type === DriverSetting.type) this.#settingsOfSignIn = this.#with.remote.signInNumber;
-    if (isIncomplete && isPresent) this.#showSyncFailure();
+    else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
+    else if (part) this.#with.toCome.hasCome(part);
     if (isUnsettled) this.#onSyncRequired(entityType.type);
     if (this.#run !== run) return;
     run.isWorking = false;
     this.#poke(run);
   }
 
-  /** Some errors cost one item, all others the run. */
+  /** Some errors cost one item, those of the server mostly the run. */
   #onError(error: Error, run: Run | null): void {
     console.error(`syncError [${error.name}]`, error);
     const isUnauthenticated = this.#with.exceptions.handle(error);
@@ -230,7 +247,17 @@ export class SyncManager implements RepeatingTask {
     } else if (error instanceof ServerError && error.type === errorTypes.NullPointerException) {
       // The item is passed over without a word, but "Sync complete!" would be untrue.
       this.#failureShown = true;
-    } else this.#handleSyncFailure('F10');
+    } else if (error instanceof ServerError) {
+      run.isInVain = true;
+      this.#handleSyncFailure('F10');
+    } else this.#onIncomplete(run);
+  }
+
+  /** A record that can't be sent, read or stored keeps only its own type from the driver. */
+  #onIncomplete(run: Run | null): void {
+    if (!run?.current) return;
+    run.isInVain ||= awaitedParts.has(run.current.entityType.type);
+    this.#showSyncFailure();
   }
 
   #showSyncFailure(): void {
@@ -245,8 +272,6 @@ export class SyncManager implements RepeatingTask {
     console.info(`handleSyncFailure() was called... [${code}].`);
     this.#showSyncFailure();
     this.#end();
-    // Whoever has just signed in doesn't wait half an hour for the log, unless the server itself refuses.
-    if (code !== 'F10' && this.#filledSignIn !== this.#with.remote.signInNumber) this.#lastSyncAll = 0;
   }
 
   #complete(): void {
@@ -258,12 +283,15 @@ export class SyncManager implements RepeatingTask {
   }
 
   #end(): void {
+    if (this.#run?.isFull) {
+      this.#lastFullEnd = this.#with.clock.now();
+      this.#vainRuns = this.#run.isInVain ? this.#vainRuns + 1 : 0;
+    }
     this.#typeQueue = [];
     this.#itemQueue = [];
     this.#run = null;
     this.#dataSync.giveUp();
-    const settingsReceived = this.#settingsOfSignIn === this.#with.remote.signInNumber;
-    this.#with.events.fire('SyncComplete', { settingsReceived });
+    this.#with.events.fire('SyncComplete');
   }
 
   /**

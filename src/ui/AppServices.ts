@@ -14,6 +14,7 @@ import type { ImageManager } from '../services/ImageManager.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import type { PageHistory } from '../services/PageHistory.ts';
 import type { RecapManager } from '../services/RecapManager.ts';
+import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { SupportDesk } from '../services/SupportDesk.ts';
 import type {
@@ -36,6 +37,7 @@ export interface AppServices {
   readonly clock: Clock;
   readonly events: AppEvents;
   readonly keys: StorageKeys;
+  readonly toCome: StillToCome;
   readonly remote: Remote;
   readonly account: AccountService;
   readonly history: PageHistory;

@@ -15,6 +15,12 @@ export const plain: Widget<HTMLElement> = (element) => element;
 /** Shows or hides an element; hidden, it takes no room. */
 export const show = (element: Element, isShown: boolean) => element.classList.toggle('removed', !isShown);
 
+/** Says something, or takes no room. */
+export function showNote(element: Element, note: string): void {
+  element.textContent = note;
+  show(element, note !== '');
+}
+
 /** The element with this text in it. */
 export const text =
   (value: string | null): Widget<HTMLElement> =>

@@ -61,6 +61,7 @@ async function openSkeleton() {
     },
     hos: { violationsOfDay: (day: number) => (day === today - dayMs ? [1, 2, 3] : []) },
     messages: { isOnline: () => true },
+    toCome: { noteOn: () => '' },
   };
   return { app, area, services: app as unknown as AppServices, calls, events };
 }

@@ -52,10 +52,7 @@ export async function openLocation() {
     tasks: { addTask() {} },
     settings: { getBoolean: (key) => settings[key] ?? null, distanceUnit: () => 'MILE' },
     cache: { latestDutyStatus: () => dutyStatus },
-    account: {
-      getLocalUser: () => new LocalUser({ token: 'token', email: 'driver@example.com' }),
-      isFirstSyncPending: false,
-    },
+    account: { getLocalUser: () => new LocalUser({ token: 'token', email: 'driver@example.com' }) },
     findPosition,
     watchBattery() {},
     places,

@@ -12,8 +12,11 @@ const password = 'secret';
 interface Fixtures {
   /** A server of the test's own, through which it acts for managers and the like. */
   readonly server: TestServer;
-  /** Opens the app on a phone of its own and signs a driver in. */
-  readonly phoneOf: (email: string) => Promise<Page>;
+  /**
+   * Opens the app on a phone of its own and signs a driver in. His records are there then, unless the phone is prepared
+   * for something else.
+   */
+  readonly phoneOf: (email: string, prepare?: (phone: Page) => Promise<void>) => Promise<Page>;
 }
 
 export const test = base.extend<Fixtures>({
@@ -26,15 +29,17 @@ export const test = base.extend<Fixtures>({
   },
   phoneOf: async ({ browser, server }, use) => {
     const address = await server.listen();
-    await use(async (email) => {
+    await use(async (email, prepare) => {
       const context = await browser.newContext();
       await context.addInitScript(() => {
         // The dashboard has asked its questions.
         for (const key of ['carrier.prompt', 'vehicle.prompt']) localStorage.setItem(key, '1');
       });
       const page = await context.newPage();
+      await prepare?.(page);
       await page.goto(`${address}/?ionic:animated=false`);
       await signIn(page, { email, password });
+      if (prepare) return page;
       await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
       return page;
     });

@@ -113,7 +113,7 @@ test('without a connection the set-up goes on, and the server learns of it later
   await context.setOffline(false);
   await page.locator('#headerRoot').getByRole('button', { name: 'Menu' }).click();
   await page.getByText('Sync', { exact: true }).click();
-  await expect(page.getByText('Sync complete!')).toBeVisible({ timeout: 30_000 });
+  await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
   const phone = await (await browser.newContext()).newPage();
   await phone.goto('/');
   await signIn(phone, account);

@@ -25,6 +25,7 @@ export async function signInAgainst(answers: Answer[]) {
     messages: { isOnline: () => true },
     support: { login: nothing },
     sync: { syncAll: nothing },
+    toCome: { begin: nothing },
     tasks: {},
     remote: {
       async ask(name: string) {

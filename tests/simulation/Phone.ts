@@ -12,6 +12,7 @@ import { DefaultExceptionHandler } from '../../src/services/DefaultExceptionHand
 import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
 import { AppEvents } from '../../src/services/events.ts';
 import { LogCache } from '../../src/services/LogCache.ts';
+import { StillToCome } from '../../src/services/StillToCome.ts';
 import { StorageKeys } from '../../src/services/StorageKeys.ts';
 import { TaskManager } from '../../src/services/TaskManager.ts';
 import { createDaos } from '../../src/store/daos.ts';
@@ -100,6 +101,7 @@ export class App {
   readonly clock: Clock;
   readonly events = new AppEvents();
   readonly keys: StorageKeys;
+  readonly toCome: StillToCome;
   readonly stores;
   readonly daos;
   readonly remote: Remote;
@@ -108,7 +110,6 @@ export class App {
   readonly navigation = { show: async () => {} };
   readonly history = { goTo: async () => {} };
   readonly images = { hasUnsentImages: () => false };
-  readonly recap = { scheduleRecompute() {} };
   readonly hos = { activeValidator: () => null };
   readonly cycleDays = () => 8;
   readonly storedSize = () => 0;
@@ -125,7 +126,7 @@ export class App {
   readonly settings: DriverSettingManager;
   readonly exceptions: DefaultExceptionHandler;
   readonly activities = [() => this.sync.cancel(), () => this.messages.unsubscribeAll()];
-  readonly traces = [{ clear: () => this.cache.clear() }];
+  readonly traces = [{ clear: () => this.toCome.clear() }, { clear: () => this.cache.clear() }];
 
   constructor(
     { clock, http, storage }: Surroundings,
@@ -135,6 +136,7 @@ export class App {
   ) {
     this.clock = clock;
     this.keys = new StorageKeys(storage);
+    this.toCome = new StillToCome(storage);
     this.stores = openStores(storage, plainCipher, random);
     this.daos = createDaos(this.stores.live);
     this.remote = new Remote({
@@ -171,6 +173,7 @@ export class App {
   async signIn(email: string, password: string): Promise<void> {
     const user = await this.remote.ask('login', `${this.signInNamePrefix}${email}`, password);
     const accountId = user?.properties?.get('account.id') ?? null;
+    this.toCome.begin(false);
     this.account.setLocalUser(new LocalUser({ accountId, email, password }));
     this.account.beginFirstSync();
     this.sync.syncAll();

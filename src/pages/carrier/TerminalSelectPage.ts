@@ -4,7 +4,7 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 /** The terminals of the selected carrier. */
 export class TerminalSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
-  protected readonly changes = { types: [Terminal], delay: 100, onLoad: true };
+  protected readonly changes = { types: [Terminal], delay: 100 };
 
   protected rows() {
     const { cache, history, selected, selectedCarrier } = this.app;

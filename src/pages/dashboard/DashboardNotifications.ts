@@ -62,7 +62,7 @@ export class DashboardNotifications {
   constructor(private readonly app: AppServices) {
     const { events } = app;
     const refresh = (types: readonly RecordClass[], draw: () => void) =>
-      refreshOnChange(events, this.#owner, { types, delay: refreshDelay, onLoad: true }, draw);
+      refreshOnChange(events, this.#owner, { types, delay: refreshDelay }, draw);
     refresh([Address], () => this.#showDestination());
     refresh([CargoManifest, DriverCargoManifest], () => this.showNextLoad());
     refresh([DriverLog], () => this.showViolations(this.#violations));
@@ -115,11 +115,11 @@ export class DashboardNotifications {
 
   /** Null: today has not been judged yet. */
   showViolations(found: readonly DefaultViolationMessage[] | null): void {
-    const { clock, dates, driverLogs } = this.app;
+    const { clock, dates, driverLogs, toCome } = this.app;
     const { openLog, violations } = this.#view;
     this.#violations = found;
     this.#dayToOpen = null;
-    let text = 'No Violations!';
+    let text = toCome.noteOn('log') || 'No Violations!';
     if (found) {
       const today = dates.dayStartDaysAgo(0);
       const ofToday = messagesInRange(found, today, clock.now());
@@ -148,11 +148,11 @@ export class DashboardNotifications {
   // Loads
 
   showNextLoad(): void {
-    const { cache, clock } = this.app;
+    const { cache, clock, toCome } = this.app;
     const { scheduledLoads } = this.#view;
     const load = cache.nextCargoManifest(false);
     if (!load) {
-      scheduledLoads.textContent = 'None scheduled';
+      scheduledLoads.textContent = toCome.isAnything ? '' : 'None scheduled';
       warn(scheduledLoads, false);
       return;
     }

@@ -6,7 +6,6 @@ import {
   DriverTrip,
   DriverVehicle,
   type DutyStatus,
-  DutyStatusLogEvent,
   LogEvent,
   type LogEventItem,
   logEventItems,
@@ -98,7 +97,7 @@ export class DashboardPage extends Page {
   #questions: Promise<void> = Promise.resolve();
   #onReturn = () => {};
   #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
-  #status: DutyStatus = 'OffDuty';
+  #status: DutyStatus | null = null;
   #place: Place = nowhere;
 
   constructor(app: AppServices) {
@@ -116,10 +115,8 @@ export class DashboardPage extends Page {
     events.on('AddressChanged', ({ address }) => this.#showPlace(address));
     events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
     const refresh = (types: readonly RecordClass[], draw: () => void) =>
-      refreshOnChange(events, this.owner, { types, delay: refreshDelay, onLoad: true }, draw);
-    refresh([LogEvent, DutyStatusLogEvent, DriverVehicle, DriverTrip, DriverCargoManifest], () =>
-      this.#refreshTimeline(),
-    );
+      refreshOnChange(events, this.owner, { types, delay: refreshDelay }, draw);
+    refresh([LogEvent, DriverVehicle, DriverTrip, DriverCargoManifest], () => this.#refreshTimeline());
     refresh([Notification], () => this.#showMenuButton());
   }
 
@@ -133,7 +130,7 @@ export class DashboardPage extends Page {
     this.#session.end();
     this.#session = new Owner();
     this.#recap = null;
-    this.#status = 'OffDuty';
+    this.#status = null;
     this.#place = nowhere;
     this.view.driveTimeRemaining.clear();
     this.view.onDutyTimeRemaining.clear();
@@ -201,7 +198,11 @@ export class DashboardPage extends Page {
   // The hours
 
   #showHours(): void {
-    if (!this.#recap) return;
+    if (!this.#recap) {
+      this.#showTotals(nothingLeft);
+      this.#cards.showViolations(null);
+      return;
+    }
     const hours = this.#hoursLeft(this.#recap);
     const { dailyDrivingTotal, driveTimeRemaining, onDutyTimeRemaining } = this.view;
     driveTimeRemaining.setMaxValue(hours.drivingLimit / 60);
@@ -225,6 +226,13 @@ export class DashboardPage extends Page {
 
   #showTotals({ cycle, driven, onDuty }: HoursLeft): void {
     const { dailyDrivingTotal, dailyOnDutyTotal, weeklyTotal } = this.view;
+    const note = this.app.toCome.noteOn('log');
+    this.element.classList.toggle('without-log', note !== '');
+    if (note) {
+      dailyDrivingTotal.textContent = note;
+      dailyOnDutyTotal.textContent = weeklyTotal.textContent = '';
+      return;
+    }
     dailyDrivingTotal.textContent = `DR: ${decimalHours(driven)}`;
     dailyOnDutyTotal.textContent = `ON: ${decimalHours(onDuty)}`;
     weeklyTotal.textContent = `WEEK: ${decimalHours(cycle)}`;
@@ -234,14 +242,14 @@ export class DashboardPage extends Page {
 
   #refreshTimeline(): void {
     if (!this.#visit) return;
-    const { cache, clock, dates } = this.app;
+    const { cache, clock, dates, toCome } = this.app;
     const firstDay = startOfDate(dates.firstAllowedDay(), dates.getTerminalTimeZone());
     const oldestShown = cache.dutyStatusEvents()[periodsShown - 1]?.time ?? 0;
     const from = Math.max(firstDay, oldestShown);
     const events = cache.allLogEvents().filter(({ time }) => time !== null && time >= from);
     const periods = logEventItems(events, clock.now()).reverse();
     this.view.timeline.items = periods;
-    this.#status = periods[0]?.status ?? 'OffDuty';
+    this.#status = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');
     this.#cards.showDutyStatus(this.#status);
   }
 
@@ -260,9 +268,9 @@ export class DashboardPage extends Page {
 
   /** A driver without a carrier or a vehicle is asked for it once, one question after the other. */
   #askOnce(entityType: string): void {
-    const { clock, history, keys } = this.app;
+    const { clock, history, keys, toCome } = this.app;
     // The set-up asks for both.
-    if (history.initialSetup) return;
+    if (history.initialSetup || toCome.isAnything) return;
     const session = this.#session;
     for (const { ask, isNeeded, key, type } of firstQuestions) {
       if (type.type !== entityType || keys.getLong(key) !== null) continue;

@@ -35,7 +35,7 @@ const statusNames: Record<DutyStatus, string> = {
 export async function askWhatsNext(
   app: AppServices,
   owner: Owner,
-  status: DutyStatus,
+  status: DutyStatus | null,
   place: Place,
 ): Promise<void> {
   const { cache, clock, dates, selected, selectedDutyStatusEvent } = app;
@@ -60,7 +60,7 @@ export async function askWhatsNext(
     choose() {
       // Records take their time from it.
       selectedDutyStatusEvent.setSelected(newDutyStatusEvent(app, place));
-      showRecordSheet(app, owner, status, 'WhatsNext');
+      showRecordSheet(app, owner, status ?? 'OffDuty', 'WhatsNext');
     },
   });
 

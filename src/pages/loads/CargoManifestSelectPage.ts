@@ -7,7 +7,7 @@ import { loadRow } from './loadRow.ts';
 /** Which of the waiting loads the driver picks up. */
 export class CargoManifestSelectPage extends ListPage {
   override readonly header = { title: 'Select Load', done: addButton };
-  protected readonly changes = { types: [CargoManifest], delay: 0, onLoad: true };
+  protected readonly changes = { types: [CargoManifest], delay: 0 };
 
   protected rows() {
     const { cache, history } = this.app;

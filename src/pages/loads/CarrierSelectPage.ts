@@ -4,7 +4,7 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 /** For which of their carriers the driver enters a load. */
 export class CarrierSelectPage extends ListPage {
   override readonly header = { title: 'Loads', done: null };
-  protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0, onLoad: true };
+  protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0 };
 
   protected rows() {
     const { cache, dates, history, selected } = this.app;

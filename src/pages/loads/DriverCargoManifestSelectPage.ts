@@ -5,7 +5,7 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 /** Which of the loads that were picked up has been delivered. */
 export class DriverCargoManifestSelectPage extends ListPage {
   override readonly header = { title: 'Select Load', done: null };
-  protected readonly changes = { types: [CargoManifest, DriverCargoManifest], delay: 0, onLoad: true };
+  protected readonly changes = { types: [CargoManifest, DriverCargoManifest], delay: 0 };
 
   protected rows() {
     const { cache, history, selected } = this.app;

@@ -1,15 +1,17 @@
 import type { DailySummary } from '../../graph/DailySummary.ts';
 import type { LogGraph } from '../../graph/LogGraph.ts';
 import { DriverLog } from '../../records/index.ts';
+import { show, showNote } from '../../ui/binder.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
 import { judgeSelectedDay, loggedTypes, type SelectedDay } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
 export abstract class DayView extends LivePage {
-  protected readonly changes = { types: loggedTypes, delay: 20, onLoad: true };
+  protected readonly changes = { types: loggedTypes, delay: 20 };
   protected abstract override readonly view: {
     readonly element: HTMLElement;
+    readonly loading: HTMLElement;
     readonly canvasPanel: LogGraph;
     readonly dailySummary: DailySummary;
   };
@@ -30,8 +32,10 @@ export abstract class DayView extends LivePage {
   }
 
   protected refresh(): void {
-    const { dates, driverLogs } = this.app;
-    const { canvasPanel, dailySummary } = this.view;
+    const { dates, driverLogs, toCome } = this.app;
+    const { canvasPanel, dailySummary, loading } = this.view;
+    showNote(loading, toCome.noteOn('log'));
+    show(dailySummary.element, !toCome.has('log'));
     this.log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
     const judged = judgeSelectedDay(this.app);
     const { day, summary } = judged;

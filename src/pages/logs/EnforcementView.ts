@@ -32,6 +32,7 @@ const caption = (status: DutyStatus) => (status === 'SleeperBerth' ? 'SL:' : `${
 export class EnforcementView extends DayView {
   override readonly header = { done: null, dates: 'days' } as const;
   protected readonly view = template.bind(this.owner, {
+    loading: plain,
     driverName: plain,
     codriverName: plain,
     truckNumbers: plain,

@@ -27,6 +27,7 @@ const template = new Template('LogsPage', html);
 export class LogsPage extends DayView {
   override readonly header = { back: null, done: ' Edit', menus: true, dates: 'days' } as const;
   protected readonly view = template.bind(this.owner, {
+    loading: plain,
     canvasPanel: (panel) => new LogGraph(panel),
     dailySummary: (element) => new DailySummary(element),
     strip: plain,

@@ -5,7 +5,7 @@ import { loggedTypes, recordsOfSelectedDay } from './selectedDay.ts';
 /** Everything recorded on the selected day, changes of duty status included. */
 export class ShowAllLogEvents extends ListPage {
   override readonly header = { done: null };
-  protected readonly changes = { types: loggedTypes, delay: 10, onLoad: true };
+  protected readonly changes = { types: loggedTypes, delay: 10 };
   protected override readonly order = 'as given';
 
   protected rows() {

@@ -9,7 +9,7 @@ import type { AppServices } from '../../ui/AppServices.ts';
 import { judgeSelectedDay } from './selectedDay.ts';
 
 test('line, rows and totals agree on which of two changes at one instant is in force', () => {
-  const { cache, clock, events } = new TestPhone();
+  const { cache, clock, events, toCome } = new TestPhone();
   const settings = {
     ...storedSettings({ 'terminal.timezone': zone }),
     setSetting: () => true,
@@ -22,7 +22,7 @@ test('line, rows and totals agree on which of two changes at one instant is in f
     hos: { activeValidator: () => null },
     alert() {},
   });
-  const hos = new HoursOfServiceManager({ clock, settings, dates, cache });
+  const hos = new HoursOfServiceManager({ clock, settings, dates, cache, toCome });
   for (const [time, status] of [
     ['20 06:00', 'OnDutyNotDriving'],
     ['20 06:00', 'Driving'],

@@ -1,5 +1,5 @@
 import type { AppServices } from '../../ui/AppServices.ts';
-import { type Fields, Template, type Widget } from '../../ui/binder.ts';
+import { type Fields, plain, showNote, Template, type Widget } from '../../ui/binder.ts';
 import { CheckBox, checkBox } from '../../ui/fields/CheckBox.ts';
 import type { ChoiceField } from '../../ui/fields/ChoiceField.ts';
 import { ListSelect } from '../../ui/fields/ListSelect.ts';
@@ -66,25 +66,27 @@ function show<T>(field: ChoiceField<T>, value: T, isChosen: boolean): void {
  * those that follow from it. The first-time set-up begins without values, whatever is stored.
  */
 export class SettingList {
-  readonly #app: Pick<AppServices, 'settings'>;
+  readonly #app: Pick<AppServices, 'settings' | 'toCome'>;
   readonly #fields: Fields<ReturnType<typeof widgets>>;
   readonly #names: readonly SettingField[];
   /** What was chosen in the set-up; null outside of it. */
   readonly #chosen: Map<SettingField, string | null> | null;
+  readonly #note: HTMLElement;
   #shown: ReadonlyMap<SettingField, ShownSetting> = new Map();
 
   constructor(
     element: HTMLElement,
     owner: Owner,
-    app: Pick<AppServices, 'settings'>,
+    app: Pick<AppServices, 'settings' | 'toCome'>,
     isSetup: boolean,
     private readonly changed: () => void = () => {},
   ) {
     this.#app = app;
     this.#chosen = isSetup ? new Map() : null;
     const fields = widgets(isSetup);
-    const view = template.bind(owner, fields);
+    const { note, ...view } = template.bind(owner, { ...fields, note: plain });
     this.#fields = view;
+    this.#note = note;
     this.#names = Object.keys(fields) as SettingField[];
     if (!isSetup) view.revenueRate.max = 5;
     for (const name of this.#names) view[name].onChange(() => this.#change(name));
@@ -98,7 +100,12 @@ export class SettingList {
   }
 
   refresh(): void {
-    this.#shown = shownSettings(this.#chosen !== null, (name, setting) => this.#read(name, setting));
+    const { toCome } = this.#app;
+    // A value that is not the driver's own would mislead, and a choice would be lost.
+    this.#shown = toCome.has('settings')
+      ? new Map()
+      : shownSettings(this.#chosen !== null, (name, setting) => this.#read(name, setting));
+    showNote(this.#note, toCome.noteOn('settings'));
     for (const name of this.#names) {
       const setting = this.#shown.get(name);
       this.#fields[name].hidden = !setting;

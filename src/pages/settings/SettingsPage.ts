@@ -57,7 +57,6 @@ export class SettingsPage extends LivePage {
   protected readonly changes = {
     types: [Driver, DriverAuthorization, DriverCodriver, DriverTerminal, Carrier, Terminal, DriverSetting],
     delay: 100,
-    onLoad: true,
   };
   protected readonly view = template.bind(this.owner, {
     driverAccounts: rowList,

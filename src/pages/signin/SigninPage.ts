@@ -177,7 +177,7 @@ export class SigninPage extends Page {
   }
 
   #welcome(signedIn: UserImpl | null, password: string, isNewDriver: boolean): void {
-    const { account, events, history, support, sync } = this.app;
+    const { account, events, history, support, sync, toCome } = this.app;
     const property = (name: string) => signedIn?.properties?.get(name) ?? null;
     const user = new LocalUser({
       accountId: property('account.id'),
@@ -188,6 +188,7 @@ export class SigninPage extends Page {
       password,
     });
     if (user.accountId === null) throw new Error('The server named no account.');
+    toCome.begin(isNewDriver);
     account.setLocalUser(user);
     this.#wait('Login successful!');
     support.login(user);

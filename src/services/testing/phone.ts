@@ -7,6 +7,7 @@ import { createCipher } from '../../store/secrets.ts';
 import { dateInZone, endOfDate, startOfDate } from '../../time/zones.ts';
 import { AppEvents, type AppEventType } from '../events.ts';
 import { LogCache } from '../LogCache.ts';
+import { StillToCome } from '../StillToCome.ts';
 import { StorageKeys } from '../StorageKeys.ts';
 
 export const zone = 'America/Chicago';
@@ -22,6 +23,7 @@ export class TestPhone {
   readonly clock = new FakeClock(at('20 12:00'));
   readonly events = new AppEvents();
   readonly keys;
+  readonly toCome: StillToCome;
   readonly stores;
   readonly daos;
   readonly cache: LogCache;
@@ -42,6 +44,7 @@ export class TestPhone {
   constructor(storage: FailingStorage | null = null) {
     this.storage = storage ?? new FailingStorage();
     this.keys = new StorageKeys(this.storage);
+    this.toCome = new StillToCome(this.storage);
     this.stores = openStores(this.storage, createCipher(new Uint8Array(32)));
     this.daos = createDaos(this.stores.live);
     if (!storage) this.stores.live.persist(new LocalUser({ accountId: '77' }));

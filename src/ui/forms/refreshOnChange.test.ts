@@ -9,7 +9,7 @@ test('a burst of changes gives one refresh, and a page that has gone gets none',
   const events = new AppEvents();
   const owner = new Owner();
   const refresh = vi.fn();
-  refreshOnChange(events, owner, { types: [LogEvent], delay: 100, onLoad: true }, refresh);
+  refreshOnChange(events, owner, { types: [LogEvent], delay: 100 }, refresh);
   const refreshesAfter = (act: () => void) => {
     refresh.mockClear();
     act();

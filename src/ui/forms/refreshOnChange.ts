@@ -7,8 +7,6 @@ export interface Changes {
   readonly types: readonly RecordClass[];
   /** A burst of changes gives one refresh, this long (in ms) after the last. */
   readonly delay: number;
-  /** Whether loading all records of such a type counts, too. */
-  readonly onLoad?: boolean;
 }
 
 /** Keeps what a page shows up to date with the cache, until the page has gone. */
@@ -27,7 +25,6 @@ export function refreshOnChange(
   owner.own(events.on('CacheEntityAdded', onChange));
   owner.own(events.on('CacheEntityUpdated', onChange));
   owner.own(events.on('CacheEntityDeleted', onChange));
-  if (!changes.onLoad) return;
   const isShownType = (name: string) => changes.types.some(({ type }) => type === name);
   owner.own(events.on('CacheLoaded', ({ entityType }) => isShownType(entityType) && soon()));
 }

@@ -3,7 +3,7 @@ import type { HOSSummary } from '../../hos/HOSSummary.ts';
 import type { AppEventDetails } from '../../services/events.ts';
 import { formatInZone } from '../../time/formats.ts';
 import type { AppServices } from '../AppServices.ts';
-import { plain, show, Template } from '../binder.ts';
+import { plain, show, showNote, Template } from '../binder.ts';
 import { Owner } from '../owner.ts';
 import { closeMenus } from '../shell/PageShell.ts';
 import { Badge } from './Badge.ts';
@@ -33,6 +33,7 @@ function availableToday(summary: HOSSummary, cycleStart: number, today: number):
 export class LogsNavigationPanel {
   readonly #owner = new Owner();
   readonly #view = template.bind(this.#owner, {
+    note: plain,
     days: plain,
     totalLabel: plain,
     totalHours: plain,
@@ -43,16 +44,24 @@ export class LogsNavigationPanel {
 
   constructor(private readonly app: AppServices) {
     app.events.on('RecapUpdateEvent', (recap) => this.#draw(recap));
+    app.events.on('LocalUserAvailable', () => this.#showNote());
+    this.clear();
   }
 
   clear(): void {
     for (const day of this.#days) {
+      show(day.element, false);
       day.label.textContent = '';
       day.hours.textContent = '';
       day.violations.show(0);
     }
     this.#view.totalHours.textContent = '';
     this.#view.availableHours.textContent = '';
+    this.#showNote();
+  }
+
+  #showNote(): void {
+    showNote(this.#view.note, this.app.toCome.noteOn('log'));
   }
 
   #makeDay(daysAgo: number) {
@@ -66,6 +75,7 @@ export class LogsNavigationPanel {
   }
 
   #draw({ dutyStatusEvents, summary }: AppEventDetails['RecapUpdateEvent']): void {
+    this.#showNote();
     const { clock, dates, hos } = this.app;
     const zone = dates.getTerminalTimeZone();
     const worked = this.#days.map((row, daysAgo) => {

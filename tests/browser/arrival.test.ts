@@ -1,0 +1,76 @@
+import { expect, type Page } from '@playwright/test';
+import { DriverContact, DutyStatusLogEvent, ownDriverUuid } from '../../src/records/index.ts';
+import { rows, tapHeader, title } from './driver.ts';
+import { ann, ben, open, test } from './operator.ts';
+
+const logToCome = 'The log is still to come from the server.';
+
+test('until his records have come, a driver reads that they are still to come; then every list fills', async ({
+  phoneOf,
+  server,
+}) => {
+  test.slow();
+  const driverUuid = ownDriverUuid(ann);
+  server.operator.put(
+    new DriverContact({
+      accountId: ann,
+      driverUuid,
+      contactAccountId: ben,
+      contactUuid: ownDriverUuid(ben),
+      contactName: 'Ben Carter',
+      accepted: true,
+    }),
+  );
+  server.operator.put(
+    new DutyStatusLogEvent({
+      uuid: 'drive',
+      assetUuid: driverUuid,
+      status: 'Driving',
+      time: Date.now() - 10 * 3_600_000,
+      timezone: 'America/Chicago',
+    }),
+  );
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const holdRecords = async (phone: Page) => {
+    await phone.route('**/*', async (route) => {
+      if (route.request().postData()?.includes('coldSync')) await answered;
+      await route.continue();
+    });
+  };
+  const [vehicles, messages, phone] = [
+    await phoneOf(ann, holdRecords),
+    await phoneOf(ann, holdRecords),
+    await phoneOf(ann, holdRecords),
+  ];
+  await open(vehicles, 'Vehicles');
+  await open(messages, 'Messages');
+
+  await expect(phone.getByText('Hours Remaining')).toBeVisible();
+  await expect(phone.locator('.totals')).toHaveText(logToCome);
+  await expect(phone.locator('#notificationsViolations')).toHaveText(logToCome);
+  await expect(phone.locator('#notificationsDutyStatus')).toHaveText('');
+  await open(phone, 'Account');
+  await expect(phone.getByText('The settings are still to come from the server.')).toBeVisible();
+  await expect(phone.getByText('Regulations')).toBeHidden();
+  await open(phone, 'Enforcement View');
+  await phone.getByRole('button', { name: 'Send Logs' }).tap();
+  await expect(phone.locator('ion-toast')).toContainText(logToCome);
+  await phone.getByRole('button', { name: 'Start Inspection' }).tap();
+  await expect(phone.locator('#rootPanel').getByText(logToCome)).toBeVisible();
+  await tapHeader(phone, 'Cancel');
+  await expect(title(phone)).toHaveText('KOVRELIN');
+  await open(phone, 'Loads');
+
+  answer();
+  // A try without an answer is given up after a minute; the next one comes within another.
+  const expectSoon = expect.configure({ timeout: 100_000 });
+  await expectSoon(phone.locator('#rootPanel')).toContainText('80417');
+  await expectSoon(rows(vehicles)).toHaveCount(3);
+  await expectSoon(messages.locator('#rootPanel')).toContainText('Ben Carter');
+  await open(phone, 'Dashboard');
+  await expect(phone.locator('#notificationsDutyStatus')).toHaveText('Driving');
+  await expect(phone.locator('.totals')).toContainText('DR: 10');
+});
