@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { Driver, FuelLogEvent, LocalUser, LogEvent, MessagePost } from '../records/index.ts';
+import { entryKey } from '../store/entries.ts';
+import { UserImpl } from '../wire/payloads.ts';
 import { errorTypes, ServerError } from '../wire/ServerError.ts';
 import { AccountService, type AccountSurroundings } from './AccountService.ts';
 import { StorageKeys } from './StorageKeys.ts';
@@ -78,6 +80,15 @@ test('the phone knows one user, also when the app ends while another one is stor
   ]);
 });
 
+test('whoever signs in takes the place of a user whose entry is damaged', () => {
+  phone.storage.setItem(entryKey(LocalUser, '77'), '{"accountId":"77", "ema');
+  phone = phone.restart();
+  expect(newAccount().getLocalUser()).toBeNull();
+  newAccount().setLocalUser(new LocalUser({ accountId: '77', email: 'ann@example.com' }));
+  phone = phone.restart();
+  expect(newAccount().getLocalUser()?.email).toBe('ann@example.com');
+});
+
 describe('signing in again', () => {
   const refused = () => Promise.reject(new ServerError(errorTypes.FailedAuthenticationException));
 
@@ -122,6 +133,18 @@ describe('signing in again', () => {
     account.setLocalUser(new LocalUser({ accountId: '88', password: 'other' }));
     await asking;
     expect(account.getLocalUser()?.password).toBe('other');
+  });
+
+  test('brings the token that the phone lacks, and only that', async () => {
+    const available = vi.fn();
+    phone.events.on('LocalUserAvailable', available);
+    const signInWith = async (token: string) => {
+      answers = { login: async () => new UserImpl({ properties: new Map([['account.token', token]]) }) };
+      await account.reLogin();
+      return [account.getLocalUser()?.token, account.getLocalUser()?.password, available.mock.calls.length];
+    };
+    expect(await signInWith('first')).toEqual(['first', 'old', 1]);
+    expect(await signInWith('second')).toEqual(['first', 'old', 1]);
   });
 
   test('says nothing when there is no answer', async () => {

@@ -84,8 +84,7 @@ export class AccountService {
   setLocalUser(user: LocalUser): void {
     const others = this.#users.findAll().filter(({ accountId }) => accountId !== user.accountId);
     // An app that ends in between still knows a user.
-    if (this.#users.find(user.accountId)) this.#users.merge(user);
-    else this.#users.persist(user);
+    this.#users.put(user);
     for (const other of others) this.#users.remove(other);
   }
 
@@ -107,8 +106,9 @@ export class AccountService {
     const { remote, signInNamePrefix } = this.#with;
     const { password } = user;
     try {
-      await remote.ask('login', `${signInNamePrefix}${user.email}`, password ?? '');
+      const signedIn = await remote.ask('login', `${signInNamePrefix}${user.email}`, password ?? '');
       console.info(`Logged in as user ${user.email}`);
+      this.#completeToken(user, signedIn?.properties?.get('account.token') ?? null);
     } catch (error) {
       if (error instanceof ServerError && error.is(errorTypes.FailedAuthenticationException)) {
         // The driver may have given a new one since.
@@ -117,6 +117,14 @@ export class AccountService {
         console.error(`Login failed! [${(error as Error).name}].`);
       }
     }
+  }
+
+  /** A phone that was set up from a backup can't read the old token, and without one the server refuses its positions. */
+  #completeToken({ accountId }: LocalUser, token: string | null): void {
+    const user = this.getLocalUser();
+    if (!token || !user || user.token || user.accountId !== accountId) return;
+    this.setLocalUser(Object.assign(user.copy(), { token }));
+    this.#with.events.fire('LocalUserAvailable');
   }
 
   /** The next silent sign-in uses the new password. */

@@ -156,9 +156,7 @@ export class ImageManager {
 
   #note(name: string, savedRemote: boolean): void {
     const { clock, localImages } = this.#with;
-    const image = new LocalImage({ recordId: name, savedRemote, dateStored: clock.now() });
-    if (localImages.find(name)) localImages.merge(image);
-    else localImages.persist(image);
+    localImages.put(new LocalImage({ recordId: name, savedRemote, dateStored: clock.now() }));
   }
 
   async #read(name: string): Promise<string | null> {

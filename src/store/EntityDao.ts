@@ -25,6 +25,11 @@ export class EntityDao<R extends RecordBase> {
     return this.#store.persist(record);
   }
 
+  /** Keeps this state, whatever is there. */
+  put(record: R): R {
+    return this.#store.put(record);
+  }
+
   /** Writes at once, and returns the held record: under the same id `find` may know one of another kind. */
   merge(record: R): R {
     const held = this.#store.merge(record);
@@ -33,6 +38,6 @@ export class EntityDao<R extends RecordBase> {
   }
 
   remove(record: R): void {
-    this.#store.remove(this.#store.heldFor(record) ?? record);
+    this.#store.drop(record);
   }
 }

@@ -188,6 +188,20 @@ describe('the life of a record', () => {
     expect(live.persist(copy)).toBe(copy);
   });
 
+  test('a state that is put replaces whatever is there', () => {
+    const phone = new Phone();
+    const { live } = phone.start();
+    const stored = () => phone.start().live.find(Carrier, 1)?.name;
+    const held = live.put(new Carrier({ id: 1, name: 'First' }));
+    expect([stored(), live.put(new Carrier({ id: 1, name: 'Copy' }))]).toEqual(['First', held]);
+    expect([stored(), live.put(Object.assign(held, { name: 'Changed' }))]).toEqual(['Copy', held]);
+    expect(stored()).toBe('Changed');
+    live.drop(held.copy());
+    expect(stored()).toBeUndefined();
+    live.put(new Carrier({ id: 1, name: 'Again' }));
+    expect(stored()).toBe('Again');
+  });
+
   test('a detached record is read afresh', () => {
     const { live } = new Phone().start();
     const held = live.persist(new Carrier({ name: 'Stored' }));

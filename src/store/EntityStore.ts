@@ -81,9 +81,7 @@ export class EntityStore {
     if (this.#removed.has(keyOf(record))) {
       throw new EntityRemovedError(`Cannot merge removed entity ${record}`);
     }
-    const held = this.heldFor(record) ?? (new (classOf(record))() as R);
-    this.#write(record, held);
-    return held;
+    return this.put(record);
   }
 
   remove(record: RecordBase): void {
@@ -97,6 +95,29 @@ export class EntityStore {
     this.#table(classOf(record)).delete(key);
     this.#removed.add(key);
     this.#ids.retire(key);
+  }
+
+  /**
+   * Keeps this state, whatever is there: an older one, a damaged one, none, or one that was removed. Returns the held
+   * record.
+   */
+  put<R extends RecordBase>(record: R): R {
+    const held = this.heldFor(record) ?? (new (classOf(record))() as R);
+    this.#write(record, held);
+    this.#removed.delete(keyOf(record));
+    return held;
+  }
+
+  /** Removes whatever is there under the record's key. */
+  drop(record: RecordBase): void {
+    this.remove(this.heldFor(record) ?? record);
+  }
+
+  /** Gives a stored record another id; null: a new one. */
+  move<R extends RecordBase>(record: R, id: Long | null): R {
+    const moved = this.put(Object.assign(record.copy(), { id }));
+    this.drop(record);
+    return moved;
   }
 
   /** Lets go of a held record, whose entry stays, or forgets that the record was removed. */

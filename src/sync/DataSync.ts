@@ -25,7 +25,6 @@ import {
   UpdateResponse,
 } from '../wire/index.ts';
 import { type Outcome, RecordStates, type StateSurroundings } from './RecordStates.ts';
-import { putRecord, removeRecord } from './storedRecords.ts';
 import type { SyncQueueItem } from './syncTypes.ts';
 
 /** What it needs of the other services. */
@@ -138,7 +137,7 @@ export class DataSync {
     const isFirst = log === null || Math.abs(now - (log.lastSyncAttempt ?? 0)) > dayMs;
     const lastSyncSuccess = isFirst ? now : log.lastSyncSuccess;
     try {
-      putRecord(stores.live, new SyncLog({ entityType, lastSyncSuccess, lastSyncAttempt: now }));
+      stores.live.put(new SyncLog({ entityType, lastSyncSuccess, lastSyncAttempt: now }));
     } catch (failure) {
       console.error('An error of the server could not be noted.', failure);
     }
@@ -148,7 +147,7 @@ export class DataSync {
   #onReply(exchange: Exchange, responses: readonly (SyncResponse | null)[]): ExchangeEnd {
     this.#end(exchange);
     const errors = this.#with.stores.live.find(SyncLog, exchange.entityType.type);
-    if (errors) removeRecord(this.#with.stores.live, errors);
+    if (errors) this.#with.stores.live.drop(errors);
     let isIncomplete = false;
     let isUnsettled = false;
     // An id that is given away may be one that another answer is about.

@@ -11,7 +11,6 @@ import type { Daos } from '../store/daos.ts';
 import { hasPassed } from '../time/zones.ts';
 import { accountTopic, errorTypes, isUnauthenticated, type Message, ServerError } from '../wire/index.ts';
 import { type ReceiverSurroundings, receiveAssetCommand } from './SyncMessageReceiver.ts';
-import { moveRecord, putRecord } from './storedRecords.ts';
 
 /** What it needs of the other services. */
 interface MessageSurroundings extends ReceiverSurroundings {
@@ -232,8 +231,8 @@ export class MessageManager implements RepeatingTask {
   #store(post: MessagePost): void {
     const { daos, stores } = this.#with;
     const holder = daos.MessagePost.find(post.id);
-    if (holder?.pending) moveRecord(stores.live, holder, null);
-    putRecord(stores.live, post);
+    if (holder?.pending) stores.live.move(holder, null);
+    stores.live.put(post);
   }
 
   /** Sends a new post. It waits on the phone until the server has it. */

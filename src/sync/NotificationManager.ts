@@ -166,7 +166,7 @@ export class NotificationManager implements RepeatingTask {
     const newest = Math.max(this.#lastReceivedTime(), ...notifications.map(({ time }) => time ?? 0));
     // The driver may delete what came, and it must not come again.
     const { live } = this.#with.stores;
-    live.merge(new SyncLog({ entityType: Notification.type, lastSyncSuccess: newest }));
+    live.put(new SyncLog({ entityType: Notification.type, lastSyncSuccess: newest }));
   }
 
   #lastReceivedTime(): number {

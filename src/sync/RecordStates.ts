@@ -9,7 +9,6 @@ import {
 import type { LogCache } from '../services/LogCache.ts';
 import type { Stores } from '../services/unsentRecords.ts';
 import { SyncRequestOperation } from '../wire/index.ts';
-import { moveRecord, putRecord, removeRecord } from './storedRecords.ts';
 
 /** What it needs of the other services. */
 export interface StateSurroundings {
@@ -86,7 +85,7 @@ export class RecordStates {
 
   #rememberSent(state: RecordBase): void {
     try {
-      putRecord(this.#with.stores.sent, state);
+      this.#with.stores.sent.put(state);
     } catch (error) {
       // A full phone must not keep the driver's records from the server.
       console.error('What is sent could not be noted.', error);
@@ -97,7 +96,7 @@ export class RecordStates {
   forgetSent(type: RecordClass, id: Long, state: RecordBase | null): void {
     const { sent } = this.#with.stores;
     const unanswered = sent.find(type, id);
-    if (unanswered && isSame(unanswered, state)) removeRecord(sent, unanswered);
+    if (unanswered && isSame(unanswered, state)) sent.drop(unanswered);
   }
 
   /** The driver's record. One whose entry is damaged counts as unchanged, never as deleted. */
@@ -154,12 +153,12 @@ export class RecordStates {
     const keepsId = agreed?.id === id;
     const isMoved = agreed !== null && !keepsId && !isConflict;
     if (isMoved) this.#move(type, id, agreed.id);
-    else if (local && !keepsId) removeRecord(stores.live, local);
-    if (agreed) putRecord(stores.live, agreed);
+    else if (local && !keepsId) stores.live.drop(local);
+    if (agreed) stores.live.put(agreed);
     this.#expect(type, id, agreed);
     // Sent before this was known, and it would go out once more as if it were the driver's next change.
     const overruled = isConflict || agreed === null ? stores.sent.find(type, id) : null;
-    if (overruled) removeRecord(stores.sent, overruled);
+    if (overruled) stores.sent.drop(overruled);
 
     if (agreed && keepsId && operation && !isConflict) {
       cache.update(agreed, 'server');
@@ -173,8 +172,8 @@ export class RecordStates {
   #expect(type: RecordClass, id: Long, agreed: StoredRecord | null): void {
     const { expected } = this.#with.stores;
     const known = expected.find(type, id);
-    if (agreed) putRecord(expected, agreed);
-    if (known && agreed?.id !== id) removeRecord(expected, known);
+    if (agreed) expected.put(agreed);
+    if (known && agreed?.id !== id) expected.drop(known);
   }
 
   /** A record that was made here leaves its id to one of the server's. */
@@ -183,7 +182,7 @@ export class RecordStates {
     const unanswered = sent.find(type, id) as StoredRecord | null;
     const newId = this.#move(type, id, null);
     if (!unanswered) return;
-    const moved = moveRecord(sent, unanswered, newId);
+    const moved = sent.move(unanswered, newId);
     if (newId === null) this.#moves.push({ type, from: id, to: moved.id as Long });
   }
 
@@ -195,7 +194,7 @@ export class RecordStates {
     // An older exchange may have brought the same record as one that was new to the phone.
     const double = newId === null ? null : (stores.live.find(type, newId) as StoredRecord | null);
     if (double) cache.remove(double, 'server');
-    const to = moveRecord(stores.live, record, newId).id as Long;
+    const to = stores.live.move(record, newId).id as Long;
     this.#moves.push({ type, from, to });
     cache.idChanged(type, from, to);
     return to;
