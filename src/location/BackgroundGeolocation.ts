@@ -1,6 +1,22 @@
 import type { Clock } from '../platform/clock.ts';
 import { platformName } from '../platform/device.ts';
 import { type BackgroundGeolocationPlugin, shellPlugin } from '../platform/shellPlugins.ts';
+import { DriverSetting, DutyStatusLogEvent } from '../records/index.ts';
+import type { AccountService } from '../services/AccountService.ts';
+import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import type { AppEvents } from '../services/events.ts';
+import type { LogCache } from '../services/LogCache.ts';
+
+/** What it needs of the other services. */
+export interface TrackingSurroundings {
+  readonly clock: Clock;
+  readonly events: AppEvents;
+  readonly settings: Pick<DriverSettingManager, 'getBoolean'>;
+  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
+  readonly account: Pick<AccountService, 'getLocalUser'>;
+  /** Where the phone's position recorder sends what it records. */
+  readonly uploadAddress: string;
+}
 
 const options = {
   desiredAccuracy: 0,
@@ -24,23 +40,62 @@ const options = {
 const farewellLimit = 10_000;
 
 /**
- * Tells the phone's position recorder when to record. It goes on by itself while the app is away or ended, and sends
- * its positions to the server on its own. Where there is none, nothing is recorded.
+ * Lets the truck be tracked while the driver wants and works, and tells the phone's position recorder. That one goes on by
+ * itself while the app is away or ended, and sends its positions to the server on its own. Where there is none, nothing
+ * is recorded.
  */
 export class BackgroundGeolocation {
+  readonly #with: TrackingSurroundings;
+  /** Whether the recorder knows whose positions it sends. */
+  #isConfigured = false;
   /** What the recorder was told last; null while that is unknown, as after a restart of the app. */
   #recording: boolean | null = null;
   #isHeard = false;
   #finishFarewell = () => {};
 
-  constructor(
-    private readonly clock: Clock,
-    private readonly uploadAddress: string,
-  ) {}
+  constructor(surroundings: TrackingSurroundings) {
+    this.#with = surroundings;
+    const { events } = surroundings;
+    events.on('LocalUserAvailable', () => this.#configureForUser());
+    // A cache that was loaded may have another latest duty status, or another setting.
+    events.on('CacheLoaded', () => this.#decide());
+    for (const type of ['CacheEntityAdded', 'CacheEntityUpdated', 'CacheEntityDeleted'] as const) {
+      events.on(type, ({ entity }) => {
+        if (decidesAboutTracking(entity)) this.#decide();
+      });
+    }
+  }
 
   /** Shells bring their plug-ins some time after the page. */
-  get isThere(): boolean {
-    return shellPlugin('BackgroundGeolocation') !== null;
+  init(): void {
+    if (!this.#isConfigured) this.#configureForUser();
+  }
+
+  #configureForUser(): void {
+    if (shellPlugin('BackgroundGeolocation') === null) return;
+    const user = this.#with.account.getLocalUser();
+    if (!user) {
+      // What waits there is of a driver during whose sign-out the app ended.
+      deletePositions();
+      return;
+    }
+    this.configure(user.token, user.email);
+    this.#isConfigured = true;
+    this.#decide();
+  }
+
+  /** Not after a sign-out: the emptied cache would start it again. */
+  #decide(): void {
+    if (!this.#isConfigured) return;
+    if (this.#isTrackingWanted()) this.start();
+    else this.stop();
+  }
+
+  #isTrackingWanted(): boolean {
+    const { cache, settings } = this.#with;
+    if (!settings.getBoolean('tracking.location', true)) return false;
+    const latest = cache.latestDutyStatus();
+    return !(latest?.status === 'OffDuty' && latest.atHome);
   }
 
   /** Lets it record for this driver. */
@@ -72,28 +127,24 @@ export class BackgroundGeolocation {
    * driver's name.
    */
   signOut(): void {
+    this.#isConfigured = false;
     this.#recording = null;
     this.stop();
     const finishOnce = () => {
       if (this.#finishFarewell !== finishOnce) return;
       this.#finishFarewell = () => {};
       stopWaiting();
-      this.deletePositions();
+      deletePositions();
       this.#configure({});
     };
-    const stopWaiting = this.clock.after(farewellLimit, finishOnce);
+    const stopWaiting = this.#with.clock.after(farewellLimit, finishOnce);
     this.#finishFarewell = finishOnce;
     ask('send background positions', (plugin, done, failed) => plugin.sync(done, failed), finishOnce);
   }
 
-  /** Those that wait to be sent. */
-  deletePositions(): void {
-    ask('delete background positions', (plugin, done, failed) => plugin.destroyLocations(done, failed));
-  }
-
   #configure(params: object): void {
     ask('initialize background geo', (plugin, done, failed) =>
-      plugin.configure({ ...options, url: this.uploadAddress, params }, done, failed),
+      plugin.configure({ ...options, url: this.#with.uploadAddress, params }, done, failed),
     );
   }
 
@@ -110,6 +161,16 @@ export class BackgroundGeolocation {
     );
   }
 }
+
+/** Null is a deleted record that nobody knows any more. */
+const decidesAboutTracking = (entity: object | null): boolean =>
+  entity === null ||
+  entity instanceof DutyStatusLogEvent ||
+  (entity instanceof DriverSetting && entity.key === 'tracking.location');
+
+/** Those that wait to be sent. */
+const deletePositions = () =>
+  ask('delete background positions', (plugin, done, failed) => plugin.destroyLocations(done, failed));
 
 /** Calls the plug-in where there is one. `ended` hears whether it did what it was asked. */
 function ask(

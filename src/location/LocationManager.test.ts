@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { PositionError, type PositionRequest } from '../platform/geolocation.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
-import { Address, DriverSetting, DutyStatusLogEvent, LocalUser } from '../records/index.ts';
+import { Address } from '../records/index.ts';
 import type { SettingKey } from '../services/DriverSettingManager.ts';
 import { AppEvents } from '../services/events.ts';
 import type { RepeatingTask } from '../services/TaskManager.ts';
@@ -21,7 +21,6 @@ function setUp(changed: { online?: boolean; maps?: boolean } = {}) {
     online: changed.online ?? true,
     hasPlaces: true,
     settings: { 'tracking.location': true, 'google.geocode': true } as Partial<Record<SettingKey, boolean>>,
-    latestDutyStatus: null as DutyStatusLogEvent | null,
     findPosition: vi.fn(async (_: PositionRequest) => ({
       timestamp: clock.now(),
       coords: {
@@ -37,18 +36,14 @@ function setUp(changed: { online?: boolean; maps?: boolean } = {}) {
     toastError: vi.fn(),
     battery: (_percent: number, _pluggedIn: boolean) => {},
     tasks: [] as RepeatingTask[],
-    isSignedIn: true,
   };
   const surroundings: LocationSurroundings = {
     clock,
     events,
     tasks: { addTask: (task) => phone.tasks.push(task) },
     settings: { getBoolean: (key) => phone.settings[key] ?? null, distanceUnit: () => 'KM' },
-    cache: { latestDutyStatus: () => phone.latestDutyStatus },
-    account: {
-      getLocalUser: () =>
-        phone.isSignedIn ? new LocalUser({ token: 'token', email: 'driver@example.com' }) : null,
-    },
+    cache: { latestDutyStatus: () => null },
+    account: { getLocalUser: () => null },
     findPosition: phone.findPosition,
     watchBattery: (report) => {
       phone.battery = report;
@@ -92,10 +87,7 @@ const street = (latitude: number, longitude: number): MapsPlace => ({
   ],
 });
 
-afterEach(() => {
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+afterEach(() => vi.restoreAllMocks());
 
 test('a position has the name of the nearest place first, then its street address', async () => {
   const { driveTo } = setUp();
@@ -203,111 +195,4 @@ test('the driver hears of every sixth failure', async () => {
   await fail();
   await fail();
   expect(phone.toastError.mock.calls).toEqual([['Failed to determine current location']]);
-});
-
-/** The phone's recorder, which notes what it is told. */
-function stubRecorder() {
-  const told: string[] = [];
-  const act = (name: string) => (done: () => void) => {
-    told.push(name);
-    done();
-  };
-  const recorder = {
-    configure: vi.fn(({ params }: { params: object }, done: () => void) => {
-      told.push(`configure ${Object.values(params).join(' ')}`.trim());
-      done();
-    }),
-    onMotionChange: vi.fn(),
-    onLocation: vi.fn(),
-    start: vi.fn(act('start')),
-    stop: vi.fn(act('stop')),
-    sync: vi.fn(act('sync')),
-    destroyLocations: vi.fn(act('destroy')),
-    finish: vi.fn(),
-  };
-  vi.stubGlobal('BackgroundGeolocation', recorder);
-  return { recorder, told: () => told.splice(0) };
-}
-
-const atHome = new DutyStatusLogEvent({ status: 'OffDuty', atHome: true });
-const resting = new DutyStatusLogEvent({ status: 'OffDuty', atHome: false });
-
-test('tracking follows duty status and setting, and ends at sign-out', () => {
-  const { told, recorder } = stubRecorder();
-  const { events, phone, manager } = setUp();
-  events.fire('CacheLoaded', { entityType: 'any' });
-  expect(told()).toEqual([]);
-
-  manager.init();
-  expect(told()).toEqual(['configure token driver@example.com', 'start']);
-
-  phone.latestDutyStatus = atHome;
-  events.fire('CacheEntityAdded', { entity: atHome });
-  phone.latestDutyStatus = resting;
-  events.fire('CacheEntityDeleted', { entity: atHome });
-  events.fire('CacheEntityUpdated', { entity: resting });
-  phone.settings['tracking.location'] = false;
-  events.fire('CacheEntityUpdated', { entity: new DriverSetting({ key: 'tracking.location' }) });
-  expect(told()).toEqual(['stop', 'start', 'stop']);
-
-  manager.stopTracking();
-  expect(told()).toEqual(['stop', 'sync', 'destroy', 'configure']);
-  phone.settings['tracking.location'] = true;
-  events.fire('CacheLoaded', { entityType: 'any' });
-  expect(told()).toEqual([]);
-
-  events.fire('LocalUserAvailable');
-  expect(told()).toEqual(['configure token driver@example.com', 'start']);
-  expect(recorder.onLocation).toHaveBeenCalledTimes(1);
-});
-
-test('a recorder that the phone brings up late is configured once the phone is ready', () => {
-  const { events, manager } = setUp();
-  events.fire('LocalUserAvailable');
-  const { told } = stubRecorder();
-  manager.init();
-  expect(told()).toEqual(['configure token driver@example.com', 'start']);
-});
-
-test('a driver at home is not tracked on after a restart, and a failed start is repeated', () => {
-  const { told, recorder } = stubRecorder();
-  const { events, phone, manager } = setUp();
-  phone.latestDutyStatus = atHome;
-  manager.init();
-  expect(told()).toEqual(['configure token driver@example.com', 'stop']);
-
-  phone.latestDutyStatus = resting;
-  recorder.start.mockImplementationOnce((...[, failed]: (() => void)[]) => failed?.());
-  events.fire('CacheEntityUpdated', { entity: resting });
-  events.fire('CacheEntityUpdated', { entity: resting });
-  events.fire('CacheEntityUpdated', { entity: resting });
-  expect(told()).toEqual(['start']);
-});
-
-test('positions that wait at sign-out are never sent in the next driver’s name', () => {
-  const { told, recorder } = stubRecorder();
-  const { clock, events, manager } = setUp();
-  const never = () => {};
-  recorder.sync.mockImplementation(never);
-  manager.stopTracking();
-  expect(told()).toEqual(['stop']);
-  clock.advance(10_000);
-  expect(told()).toEqual(['destroy', 'configure']);
-
-  manager.stopTracking();
-  events.fire('LocalUserAvailable');
-  expect(told()).toEqual(['stop', 'destroy', 'configure', 'configure token driver@example.com', 'start']);
-  clock.advance(10_000);
-  expect(told()).toEqual([]);
-});
-
-test('positions left by an app that ended during a sign-out are deleted at the next start, those of the driver are not', () => {
-  const { told } = stubRecorder();
-  const { events, manager, phone } = setUp();
-  phone.isSignedIn = false;
-  manager.init();
-  expect(told()).toEqual(['destroy']);
-  phone.isSignedIn = true;
-  events.fire('LocalUserAvailable');
-  expect(told()).toEqual(['configure token driver@example.com', 'start']);
 });

@@ -1,40 +1,29 @@
-import type { Clock } from '../platform/clock.ts';
 import {
   type FindPosition,
   type Position,
   type PositionError,
   positionErrors,
 } from '../platform/geolocation.ts';
-import { DriverSetting, DutyStatusLogEvent } from '../records/index.ts';
 import { type Address, Location } from '../records/places.ts';
-import type { AccountService } from '../services/AccountService.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
-import type { AppEvents } from '../services/events.ts';
-import type { LogCache } from '../services/LogCache.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import { hasPassed } from '../time/zones.ts';
-import { BackgroundGeolocation } from './BackgroundGeolocation.ts';
+import { BackgroundGeolocation, type TrackingSurroundings } from './BackgroundGeolocation.ts';
 import { distanceMeters } from './distance.ts';
 import { GoogleGeocoder } from './GoogleGeocoder.ts';
 import type { MapsService } from './MapsService.ts';
 import type { ReverseGeoCode } from './ReverseGeoCode.ts';
 
 /** What it needs of the other services. */
-export interface LocationSurroundings {
-  readonly clock: Clock;
-  readonly events: AppEvents;
+export interface LocationSurroundings extends TrackingSurroundings {
   readonly tasks: Pick<TaskManager, 'addTask'>;
   readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getBoolean'>;
-  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
-  readonly account: Pick<AccountService, 'getLocalUser'>;
   readonly findPosition: FindPosition;
   readonly watchBattery: (report: (percent: number, pluggedIn: boolean) => void) => void;
   readonly places: Pick<ReverseGeoCode, 'lookup'>;
   /** Null where the build names no maps service. */
   readonly maps: MapsService | null;
   readonly isOnline: () => boolean;
-  /** Where the phone's position recorder sends what it records. */
-  readonly uploadAddress: string;
   readonly toastError: (message: string) => void;
 }
 
@@ -45,7 +34,7 @@ const lowBattery = 20;
 const farMetres = 5000;
 const failuresToTell = 6;
 
-/** Knows where the phone is, names the place, and lets it be tracked while the driver wants and works. */
+/** Knows where the phone is, and names the place. */
 export class LocationManager {
   lastLocation: Location | null = null;
   /** The place announced last. */
@@ -55,7 +44,6 @@ export class LocationManager {
   readonly #background: BackgroundGeolocation;
   readonly #online: GoogleGeocoder | null;
   #battery = { percent: 100, pluggedIn: true };
-  #isTrackingConfigured = false;
   #failures = 0;
   #lastPositionTime = 0;
   #lastOnlineTime = 0;
@@ -64,17 +52,8 @@ export class LocationManager {
 
   constructor(here: LocationSurroundings) {
     this.#here = here;
-    this.#background = new BackgroundGeolocation(here.clock, here.uploadAddress);
+    this.#background = new BackgroundGeolocation(here);
     this.#online = here.maps && new GoogleGeocoder(here.maps, here.clock);
-
-    here.events.on('LocalUserAvailable', () => this.#configureTracking());
-    // A cache that was loaded may have another latest duty status, or another setting.
-    here.events.on('CacheLoaded', () => this.#reevaluateTracking());
-    for (const type of ['CacheEntityAdded', 'CacheEntityUpdated', 'CacheEntityDeleted'] as const) {
-      here.events.on(type, ({ entity }) => {
-        if (decidesAboutTracking(entity)) this.#reevaluateTracking();
-      });
-    }
   }
 
   /** Once the shell is ready. */
@@ -83,7 +62,7 @@ export class LocationManager {
     watchBattery((percent, pluggedIn) => {
       this.#battery = { percent, pluggedIn };
     });
-    if (!this.#isTrackingConfigured) this.#configureTracking();
+    this.#background.init();
     this.#task.execute();
     tasks.addTask(this.#task);
   }
@@ -121,7 +100,6 @@ export class LocationManager {
 
   /** At sign-out, whatever the state of the tracking. */
   stopTracking(): void {
-    this.#isTrackingConfigured = false;
     this.#background.signOut();
   }
 
@@ -199,38 +177,4 @@ export class LocationManager {
     this.#failures = 0;
     this.#here.toastError('Failed to determine current location');
   }
-
-  #configureTracking(): void {
-    const { account } = this.#here;
-    if (!this.#background.isThere) return;
-    const user = account.getLocalUser();
-    if (!user) {
-      // What waits there is of a driver during whose sign-out the app ended.
-      this.#background.deletePositions();
-      return;
-    }
-    this.#background.configure(user.token, user.email);
-    this.#isTrackingConfigured = true;
-    this.#reevaluateTracking();
-  }
-
-  /** Not after a sign-out: the emptied cache would start it again. */
-  #reevaluateTracking(): void {
-    if (!this.#isTrackingConfigured) return;
-    if (this.#isTrackingWanted()) this.#background.start();
-    else this.#background.stop();
-  }
-
-  #isTrackingWanted(): boolean {
-    const { cache, settings } = this.#here;
-    if (!settings.getBoolean('tracking.location', true)) return false;
-    const latest = cache.latestDutyStatus();
-    return !(latest?.status === 'OffDuty' && latest.atHome);
-  }
 }
-
-/** Null is a deleted record that nobody knows any more. */
-const decidesAboutTracking = (entity: object | null): boolean =>
-  entity === null ||
-  entity instanceof DutyStatusLogEvent ||
-  (entity instanceof DriverSetting && entity.key === 'tracking.location');
