@@ -148,6 +148,18 @@ test('over a slow line every picture goes out once, one after the other', async 
   expect(new Set(sent).size).toBe(2);
 });
 
+test('no picture goes out or comes in before the records', async () => {
+  onServer.set('1-ann', photo);
+  events.fire('SyncStart');
+  const taken = take();
+  events.fire('CacheEntityAdded', { entity: new FuelLogEvent({ pictureBase64: '1-ann' }) });
+  await pass(3);
+  expect([sent, asked]).toEqual([[], []]);
+  events.fire('SyncComplete');
+  await taken;
+  expect([sent.length, asked]).toEqual([1, ['1-ann']]);
+});
+
 test('nothing is uploaded while the server does not know the driver', async () => {
   user = UserImpl.anonymous();
   tasks.start();

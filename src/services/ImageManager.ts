@@ -71,6 +71,8 @@ export class ImageManager {
   #purged = false;
   /** Stands for the run that sends pictures, if there is one. */
   #sending: object | null = null;
+  /** Ends with the last synchronisation. Over a slow line, records would wait for minutes behind each picture. */
+  #recordsFirst = Promise.resolve();
   /** Pictures that could not be sent, with the pause before the next try. */
   readonly #postponed = new Map<string, { readonly since: number; readonly pause: number }>();
 
@@ -80,6 +82,14 @@ export class ImageManager {
     events.on('CacheEntityAdded', ({ entity }) => this.#keepLocally(entity));
     events.on('CacheEntityUpdated', ({ entity }) => this.#keepLocally(entity));
     events.on('CacheEntityDeleted', ({ entity }) => entity && this.#forget(entity));
+    events.on('SyncStart', () => {
+      this.#recordsFirst = new Promise((resolve) => {
+        const stop = events.on('SyncComplete', () => {
+          stop();
+          resolve();
+        });
+      });
+    });
   }
 
   init(): void {
@@ -199,7 +209,9 @@ export class ImageManager {
 
   async #keepLocally(record: RecordBase): Promise<void> {
     const name = this.#followedImage(record);
-    if (name !== null && (await this.#read(name)) === null) await this.#fetch(name);
+    if (name === null || (await this.#read(name)) !== null) return;
+    await this.#recordsFirst;
+    await this.#fetch(name);
   }
 
   #forget(record: RecordBase): void {
@@ -247,7 +259,10 @@ export class ImageManager {
     try {
       const user = await remote.ask('getUncachedUser');
       if (!user || user.isAnonymous) return;
-      for (let name = this.#nextUnsent(); name !== null; name = this.#nextUnsent()) {
+      for (;;) {
+        await this.#recordsFirst;
+        const name = this.#nextUnsent();
+        if (name === null) return;
         const picture = await this.#read(name);
         if (this.#sending !== run || !remote.isOnline()) return;
         await this.#send(name, picture);
