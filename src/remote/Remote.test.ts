@@ -476,6 +476,15 @@ describe('the bus', () => {
     expect(told.transportError).toHaveLength(failures);
   });
 
+  test('is back a second after the phone has slept for an hour', async () => {
+    remote.start();
+    await later();
+    server.sessions.clear();
+    clock.sleep(3_600_000);
+    await pass(1);
+    expect([told.state.at(-1), server.sessions.size]).toEqual(['online', 1]);
+  });
+
   test('waits before it tries again with a server that forgets every session at once', async () => {
     const { http } = server;
     server.http = async (address, request) => {
