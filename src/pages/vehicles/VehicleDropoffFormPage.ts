@@ -33,7 +33,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
 
   protected override fill(link: DriverVehicle): void {
     const [inUse] = this.app.cache.vehiclesInUse([link]);
-    if (inUse) this.view.headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId}`;
+    if (inUse) this.view.headerTitle.textContent = `Vehicle # ${inUse.vehicle.assetId ?? ''}`;
   }
 
   protected override async check(): Promise<boolean> {

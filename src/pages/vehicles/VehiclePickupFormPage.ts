@@ -26,7 +26,7 @@ export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
     const { headerTitle } = this.view;
     const vehicle = this.app.cache.findByUuid(Vehicle, vehicleUuid);
     if (this.#isNew) headerTitle.textContent = `Vehicle #: ${vehicleId ?? ''}`;
-    else if (vehicle) headerTitle.textContent = `Vehicle # ${vehicle.assetId}`;
+    else if (vehicle) headerTitle.textContent = `Vehicle # ${vehicle.assetId ?? ''}`;
   }
 
   protected override check(): boolean | Promise<boolean> {
