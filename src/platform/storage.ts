@@ -34,6 +34,23 @@ export class MemoryStorage implements KeyValueStorage {
   }
 }
 
+/** Stands between a storage and those who write to it. */
+export abstract class StorageLayer implements KeyValueStorage {
+  constructor(protected readonly below: KeyValueStorage) {}
+
+  get length(): number {
+    return this.below.length;
+  }
+  key(index: number): string | null {
+    return this.below.key(index);
+  }
+  getItem(key: string): string | null {
+    return this.below.getItem(key);
+  }
+  abstract setItem(key: string, value: string): void;
+  abstract removeItem(key: string): void;
+}
+
 /** The new value of an entry; null: it was removed. */
 export type Change = readonly [key: string, value: string | null];
 
@@ -58,15 +75,14 @@ const settlingTime = 30_000;
  * A web view writes its key-value storage to the disk seconds after a change, and an app that is killed before then
  * loses what its driver had saved. So every change also goes into a journal, from which the next start brings it back.
  */
-export class JournaledStorage implements KeyValueStorage {
-  readonly #storage: KeyValueStorage;
+export class JournaledStorage extends StorageLayer {
   readonly #journal: Journal;
   readonly #clock: Clock;
   #unwritten: Change[] = [];
   #postpone = () => {};
 
   private constructor(storage: KeyValueStorage, journal: Journal, clock: Clock) {
-    this.#storage = storage;
+    super(storage);
     this.#journal = journal;
     this.#clock = clock;
   }
@@ -89,21 +105,12 @@ export class JournaledStorage implements KeyValueStorage {
     return journaled;
   }
 
-  get length(): number {
-    return this.#storage.length;
-  }
-  key(index: number): string | null {
-    return this.#storage.key(index);
-  }
-  getItem(key: string): string | null {
-    return this.#storage.getItem(key);
-  }
   setItem(key: string, value: string): void {
-    this.#storage.setItem(key, value);
+    this.below.setItem(key, value);
     this.#record([key, value]);
   }
   removeItem(key: string): void {
-    this.#storage.removeItem(key);
+    this.below.removeItem(key);
     this.#record([key, null]);
   }
 
@@ -115,7 +122,7 @@ export class JournaledStorage implements KeyValueStorage {
       this.#unwritten = [];
       this.#journal.append(changes).catch((error) => {
         console.error('Failed to write the journal.', error);
-        this.#storage.setItem(outdated, 'true');
+        this.below.setItem(outdated, 'true');
       });
       this.#clearLater();
     });
@@ -127,7 +134,7 @@ export class JournaledStorage implements KeyValueStorage {
     this.#postpone = this.#clock.after(settlingTime, async () => {
       try {
         await this.#journal.clear();
-        this.#storage.removeItem(outdated);
+        this.below.removeItem(outdated);
       } catch (error) {
         console.error('Failed to clear the journal.', error);
       }

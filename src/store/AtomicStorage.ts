@@ -1,4 +1,4 @@
-import type { KeyValueStorage } from '../platform/storage.ts';
+import { type KeyValueStorage, StorageLayer } from '../platform/storage.ts';
 
 /** Holds what the entries changed so far had said, as long as changes that belong together are under way. */
 const unfinished = 'unfinished-changes';
@@ -18,12 +18,11 @@ function readNote(note: string): ReadonlyMap<string, string | null> {
  * Makes several changes happen as one. The app may be killed between any two; the next start then takes back what had
  * been begun.
  */
-export class AtomicStorage implements KeyValueStorage {
-  readonly #storage: KeyValueStorage;
+export class AtomicStorage extends StorageLayer {
   #before: Map<string, string | null> | null = null;
 
   constructor(storage: KeyValueStorage) {
-    this.#storage = storage;
+    super(storage);
     const begun = storage.getItem(unfinished);
     if (begun === null) return;
     const before = readNote(begun);
@@ -39,8 +38,8 @@ export class AtomicStorage implements KeyValueStorage {
 
   #restore(entries: ReadonlyMap<string, string | null>): void {
     for (const [key, value] of entries) {
-      if (value === null) this.#storage.removeItem(key);
-      else this.#storage.setItem(key, value);
+      if (value === null) this.below.removeItem(key);
+      else this.below.setItem(key, value);
     }
   }
 
@@ -51,38 +50,29 @@ export class AtomicStorage implements KeyValueStorage {
     try {
       return work();
     } finally {
-      if (this.#before?.size) this.#storage.removeItem(unfinished);
+      if (this.#before?.size) this.below.removeItem(unfinished);
       this.#before = null;
     }
   }
 
-  get length(): number {
-    return this.#storage.length;
-  }
-  key(index: number): string | null {
-    return this.#storage.key(index);
-  }
-  getItem(key: string): string | null {
-    return this.#storage.getItem(key);
-  }
   setItem(key: string, value: string): void {
     this.#remember(key);
-    this.#storage.setItem(key, value);
+    this.below.setItem(key, value);
   }
   removeItem(key: string): void {
     this.#remember(key);
-    this.#storage.removeItem(key);
+    this.below.removeItem(key);
   }
 
   #remember(key: string): void {
     if (!this.#before || this.#before.has(key)) return;
-    this.#before.set(key, this.#storage.getItem(key));
+    this.#before.set(key, this.below.getItem(key));
     try {
-      this.#storage.setItem(unfinished, JSON.stringify([...this.#before]));
+      this.below.setItem(unfinished, JSON.stringify([...this.#before]));
     } catch (error) {
       // Also deletions come through here, and they are what helps a full storage.
       console.error('Changes that belong together are made one by one.', error);
-      this.#storage.removeItem(unfinished);
+      this.below.removeItem(unfinished);
       this.#before = null;
     }
   }
