@@ -6,6 +6,7 @@ import { formatInZone } from '../../time/formats.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
+import { FocusManager } from '../../ui/fields/FocusManager.ts';
 import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
@@ -44,7 +45,7 @@ export class EditLogsPage extends FormPage {
     const { view } = this;
     this.hear('PreviousButtonClicked', () => this.#edits.selectPrevious());
     this.hear('NextButtonClicked', () => this.#edits.selectNext());
-    this.enterOrder = [view.city, view.odometer, view.comments];
+    new FocusManager(this.element).fields = [view.city, view.odometer, view.comments];
     view.city.onChange(() => this.#edit((event) => this.#place.enterCity(event, view.city.value)));
     view.city.onSelect((place) => place && this.#takePlace(place));
     view.state.onChange(() => this.#edit((event) => this.#place.enterState(event, view.state.value)));

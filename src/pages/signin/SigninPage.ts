@@ -6,9 +6,10 @@ import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { FocusManager } from '../../ui/fields/FocusManager.ts';
 import { savingMessage } from '../../ui/fields/LoadingMessage.ts';
-import { optionalTextBox } from '../../ui/fields/textBoxes.ts';
+import { textBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { bind } from '../../ui/forms/binding.ts';
+import { orAbsent } from '../../ui/forms/formOf.ts';
 import { Page } from '../../ui/Page.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
 import { alert } from '../../ui/shell/popups.ts';
@@ -29,11 +30,11 @@ const reasonOf = (error: unknown) =>
 export class SigninPage extends Page {
   override readonly header = { title: 'KOVRELIN', back: null, done: null };
   protected readonly view = template.bind(this.owner, {
-    firstName: optionalTextBox,
-    lastName: optionalTextBox,
-    phone: optionalTextBox,
-    email: optionalTextBox,
-    password: optionalTextBox,
+    firstName: textBox,
+    lastName: textBox,
+    phone: textBox,
+    email: textBox,
+    password: textBox,
     agreedToTerms: checkBox,
     receiveOffers: checkBox,
     registrationSuccess: plain,
@@ -57,9 +58,10 @@ export class SigninPage extends Page {
   constructor(app: AppServices) {
     super(app);
     const view = this.view;
-    this.#registration
-      .attach(view, 'firstName', 'lastName', 'phone', 'email', 'password', 'agreedToTerms')
-      .attach({ subscription: view.receiveOffers });
+    for (const name of ['firstName', 'lastName', 'phone', 'email', 'password'] as const) {
+      orAbsent(this.#registration, view[name], name);
+    }
+    this.#registration.attach(view, 'agreedToTerms').attach({ subscription: view.receiveOffers });
     for (const name of ['firstName', 'lastName'] as const) {
       view[name].row.addEventListener('ionChange', () => this.#capitalise(name));
     }
@@ -241,7 +243,7 @@ export class SigninPage extends Page {
     const { email, loginMessage, validationPanel } = this.view;
     validationPanel.clear();
     loginMessage.hide();
-    if (email.value === null) {
+    if (email.entered === null) {
       validationPanel.addMessage('Enter your email address!');
       return;
     }
@@ -251,7 +253,7 @@ export class SigninPage extends Page {
     }
     const isCurrent = this.#wait('Please wait!');
     try {
-      const isSent = await this.app.remote.ask('resetDriverPasswordByEmail', email.value);
+      const isSent = await this.app.remote.ask('resetDriverPasswordByEmail', email.entered);
       if (!isCurrent()) return;
       this.#stopWaiting();
       if (isSent) alert(this.owner, 'Success!', 'Check your email!');

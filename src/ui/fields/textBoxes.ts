@@ -75,16 +75,6 @@ export class TextBox extends InputField<string> {
   }
 }
 
-/** A text that is absent rather than blank. */
-class OptionalTextBox extends InputField<string | null> {
-  protected read(): string | null {
-    return this.text.trim() === '' ? null : this.text;
-  }
-  protected show(value: string | null): void {
-    this.input.value = value ?? '';
-  }
-}
-
 /** A number that is typed. Its value is `null` both when nothing and when no number stands in the box. */
 class NumberBox extends InputField<number | null> {
   constructor(row: HTMLElement) {
@@ -117,5 +107,4 @@ export const boxWith =
   };
 
 export const textBox: Widget<TextBox> = (row) => new TextBox(row);
-export const optionalTextBox: Widget<OptionalTextBox> = (row) => new OptionalTextBox(row);
 export const numberBox: Widget<NumberBox> = (row) => new NumberBox(row);

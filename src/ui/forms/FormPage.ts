@@ -1,6 +1,5 @@
 import type { RecordBase } from '../../records/record.ts';
 import { Field } from '../fields/Field.ts';
-import { FocusManager } from '../fields/FocusManager.ts';
 import type { LoadingMessage } from '../fields/LoadingMessage.ts';
 import type { ValidationPanel } from '../fields/ValidationPanel.ts';
 import { Page } from '../Page.ts';
@@ -26,7 +25,6 @@ export abstract class FormPage extends Page {
   protected abstract override readonly view: FormView;
   #isBusy = false;
   #isStored = false;
-  #focus: FocusManager | null = null;
 
   /** Whether the entries can be stored, with a message for each that can't. May ask the driver, too. */
   protected abstract check(): boolean | Promise<boolean>;
@@ -42,12 +40,6 @@ export abstract class FormPage extends Page {
 
   override shown(): void {
     scrollTop();
-  }
-
-  /** The fields through which Enter moves. */
-  protected set enterOrder(fields: FocusManager['fields']) {
-    this.#focus ??= new FocusManager(this.element);
-    this.#focus.fields = fields;
   }
 
   /**
