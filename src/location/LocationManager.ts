@@ -40,7 +40,7 @@ export class LocationManager {
   /** The place announced last. */
   currentAddress: Address | null = null;
 
-  readonly #here: LocationSurroundings;
+  readonly #with: LocationSurroundings;
   readonly #background: BackgroundGeolocation;
   readonly #online: GoogleGeocoder | null;
   #battery = { percent: 100, pluggedIn: true };
@@ -50,15 +50,15 @@ export class LocationManager {
   /** The online request whose answer still counts. */
   #onlineRequest: object | null = null;
 
-  constructor(here: LocationSurroundings) {
-    this.#here = here;
-    this.#background = new BackgroundGeolocation(here);
-    this.#online = here.maps && new GoogleGeocoder(here.maps, here.clock);
+  constructor(surroundings: LocationSurroundings) {
+    this.#with = surroundings;
+    this.#background = new BackgroundGeolocation(surroundings);
+    this.#online = surroundings.maps && new GoogleGeocoder(surroundings.maps, surroundings.clock);
   }
 
   /** Once the shell is ready. */
   init(): void {
-    const { tasks, watchBattery } = this.#here;
+    const { tasks, watchBattery } = this.#with;
     watchBattery((percent, pluggedIn) => {
       this.#battery = { percent, pluggedIn };
     });
@@ -73,7 +73,7 @@ export class LocationManager {
     const highAccuracy = percent > lowBattery || pluggedIn;
     let position: Position;
     try {
-      position = await this.#here.findPosition({ highAccuracy, maximumAge, timeout: positionTimeout });
+      position = await this.#with.findPosition({ highAccuracy, maximumAge, timeout: positionTimeout });
     } catch (error) {
       this.#onPositionError(error as PositionError);
       return;
@@ -106,12 +106,12 @@ export class LocationManager {
   readonly #task: RepeatingTask = {
     name: 'LocationRepeatingTask',
     needsExecuted: () =>
-      this.#battery.pluggedIn || hasPassed(fiveMinutes, this.#lastPositionTime, this.#here.clock.now()),
+      this.#battery.pluggedIn || hasPassed(fiveMinutes, this.#lastPositionTime, this.#with.clock.now()),
     execute: () => this.requestPosition(fiveMinutes),
   };
 
   #onPosition({ timestamp, coords }: Position): void {
-    const { clock, events } = this.#here;
+    const { clock, events } = this.#with;
     this.#lastPositionTime = clock.now();
     const previous = this.lastLocation;
     const location = new Location({
@@ -140,14 +140,14 @@ export class LocationManager {
   }
 
   #nameOffline(location: Location): void {
-    const { places, settings } = this.#here;
+    const { places, settings } = this.#with;
     const address = places.lookup(location, settings.distanceUnit());
     if (address) this.#announce(address);
   }
 
   /** Only the latest answer counts: an earlier one would name a place that the truck has left. */
   async #nameOnline(location: Location): Promise<void> {
-    const { clock, isOnline, settings } = this.#here;
+    const { clock, isOnline, settings } = this.#with;
     if (!this.#online || !settings.getBoolean('google.geocode', true) || !isOnline()) return;
     this.#lastOnlineTime = clock.now();
     const request = {};
@@ -165,7 +165,7 @@ export class LocationManager {
 
   #announce(address: Address): void {
     this.currentAddress = address;
-    this.#here.events.fire('AddressChanged', { address });
+    this.#with.events.fire('AddressChanged', { address });
   }
 
   #onPositionError({ code }: PositionError): void {
@@ -175,6 +175,6 @@ export class LocationManager {
     this.#failures += 1;
     if (this.#failures < failuresToTell) return;
     this.#failures = 0;
-    this.#here.toastError('Failed to determine current location');
+    this.#with.toastError('Failed to determine current location');
   }
 }

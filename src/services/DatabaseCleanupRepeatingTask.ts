@@ -32,16 +32,20 @@ const sizeLimit = 5_000_000;
 export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   readonly name = 'DatabaseCleanupRepeatingTask';
 
-  constructor(private readonly here: CleanupSurroundings) {}
+  readonly #with: CleanupSurroundings;
+
+  constructor(surroundings: CleanupSurroundings) {
+    this.#with = surroundings;
+  }
 
   needsExecuted(): boolean {
-    const { clock, keys, sync } = this.here;
+    const { clock, keys, sync } = this.#with;
     const last = keys.getLong('last.db.cleanup');
     return (last === null || Math.abs(clock.now() - last) > dayMs) && !sync.isSyncInProgress();
   }
 
   execute(): void {
-    const { cache, clock, cycleDays, dates, keys, storedSize, toastError } = this.here;
+    const { cache, clock, cycleDays, dates, keys, storedSize, toastError } = this.#with;
     this.#cleanUp();
     while (storedSize() >= sizeLimit) {
       if (cache.minDays <= cycleDays() + 1) {
@@ -71,13 +75,13 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
 
   /** Since the last change of status. A clock that is weeks ahead must not cost the driver the log that he has to show. */
   #idleDays(): number {
-    const { clock, stores } = this.here;
+    const { clock, stores } = this.#with;
     const times = new EntityDao(stores.live, DutyStatusLogEvent).findAll().map(({ time }) => time ?? 0);
     return times.length === 0 ? 0 : Math.max(Math.floor((clock.now() - Math.max(...times)) / dayMs), 0);
   }
 
   #purge({ type, ended, patience, exchanged }: AgingType, message: string): void {
-    const { cache, dates, stores } = this.here;
+    const { cache, dates, stores } = this.#with;
     const limit = dates.dayStartDaysAgo(cache.minDays * patience + this.#idleDays());
     for (const record of new EntityDao(stores.live, type).findAll()) {
       const time = ended(record);

@@ -52,14 +52,14 @@ const notExchanged: readonly RecordClass[] = [Notification, Address];
 export class EntityCache {
   /** Days of history that are kept and loaded. Only low storage lessens them. */
   minDays = 15;
-  protected readonly here: CacheSurroundings;
+  protected readonly with: CacheSurroundings;
   readonly #itemCaches: readonly ItemCache[];
   #eventsEnabled = true;
   /** Stands for the driver whose records these are: no notice outlasts the sign-out. */
   #session = {};
 
-  constructor(here: CacheSurroundings) {
-    this.here = here;
+  constructor(surroundings: CacheSurroundings) {
+    this.with = surroundings;
     this.#itemCaches = this.#createItemCaches();
   }
 
@@ -68,7 +68,7 @@ export class EntityCache {
    * a day is held against its records.
    */
   #createItemCaches(): ItemCache[] {
-    const { account, daos, dates, stores } = this.here;
+    const { account, daos, dates, stores } = this.with;
     const start = () => dates.dayStartDaysAgo(this.minDays);
     const end = () => dates.dayEndDaysAhead(1);
     const driver = () => account.driverUuid();
@@ -124,7 +124,7 @@ export class EntityCache {
         console.error(`Exception in cache loader. [${simpleName(items.type)}]`, error);
         continue;
       }
-      this.here.events.fire('CacheLoaded', { entityType: items.type.type });
+      this.with.events.fire('CacheLoaded', { entityType: items.type.type });
     }
   }
 
@@ -207,7 +207,7 @@ export class EntityCache {
       for (const version of gone) items.dao.remove(version);
     }
     const removed = items.drop([record, ...gone]);
-    this.#notify(items, changedBy, () => this.here.events.fire('CacheEntityDeleted', { entity: removed }));
+    this.#notify(items, changedBy, () => this.with.events.fire('CacheEntityDeleted', { entity: removed }));
   }
 
   /**
@@ -225,12 +225,12 @@ export class EntityCache {
 
   /** Whether the server lacks a change that the driver has made. */
   hasUnsentChanges(): boolean {
-    return this.exchangedTypes.some((type) => unsentRecords(this.here.stores, type).length > 0);
+    return this.exchangedTypes.some((type) => unsentRecords(this.with.stores, type).length > 0);
   }
 
   /** A form may still be at work when its driver has signed out; the next one must not find what it saves. */
   #requireDriver(): void {
-    this.here.account.driverUuid();
+    this.with.account.driverUuid();
   }
 
   /**
@@ -245,7 +245,7 @@ export class EntityCache {
         throw new Error('This record has been deleted.', { cause: error });
       }
       if (!isStorageFull(error)) throw error;
-      this.here.keys.remove('last.db.cleanup');
+      this.with.keys.remove('last.db.cleanup');
       throw new Error('The storage is full. Try again in a minute.', { cause: error });
     }
   }
@@ -257,7 +257,7 @@ export class EntityCache {
     event: 'CacheEntityAdded' | 'CacheEntityUpdated',
     changedBy: ChangedBy,
   ): void {
-    const held = this.here.stores.live.heldFor(record);
+    const held = this.with.stores.live.heldFor(record);
     if (!held) {
       items.drop([record]);
       return;
@@ -269,7 +269,7 @@ export class EntityCache {
       items.drop(doubles);
     }
     items.put(held);
-    this.#notify(items, changedBy, () => this.here.events.fire(event, { entity: held }));
+    this.#notify(items, changedBy, () => this.with.events.fire(event, { entity: held }));
   }
 
   #settingsLike({ id, key }: DriverSetting): DriverSetting[] {
@@ -278,10 +278,10 @@ export class EntityCache {
 
   #notify(items: ItemCache, changedBy: ChangedBy, tell: () => void): void {
     const session = this.#session;
-    this.here.clock.after(noticeDelay, () => {
+    this.with.clock.after(noticeDelay, () => {
       if (this.#session !== session) return;
       if (this.#eventsEnabled) tell();
-      if (changedBy === 'driver') this.here.events.fire('SyncRequired', { entityTypeName: items.type.type });
+      if (changedBy === 'driver') this.with.events.fire('SyncRequired', { entityTypeName: items.type.type });
     });
   }
 

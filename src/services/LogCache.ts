@@ -47,7 +47,7 @@ export class LogCache extends EntityCache {
   // Log events, newest first. Pick-ups, drop-offs and the ends of trips are events too, made from the assignments.
 
   allLogEvents(): LogEvent[] {
-    return this.allLogEventsUntil(this.here.clock.now());
+    return this.allLogEventsUntil(this.with.clock.now());
   }
 
   /** Every recorded event, and those made from assignments up to that instant. */
@@ -77,7 +77,7 @@ export class LogCache extends EntityCache {
 
   /** The inspections of today. */
   todaysVehicleInspections(): VehicleInspectionLogEvent[] {
-    const { dates } = this.here;
+    const { dates } = this.with;
     return this.list(VehicleInspectionLogEvent).filter(
       isWithin(dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0)),
     );
@@ -234,7 +234,7 @@ export class LogCache extends EntityCache {
 
   /** The open load that is due first, by its pick-up or, where that doesn't count, its delivery. */
   nextCargoManifest(onlyFuture: boolean): CargoManifest | null {
-    const earliest = onlyFuture ? this.here.clock.now() : Number.NEGATIVE_INFINITY;
+    const earliest = onlyFuture ? this.with.clock.now() : Number.NEGATIVE_INFINITY;
     let next: CargoManifest | null = null;
     let nextTime = Number.POSITIVE_INFINITY;
     for (const load of this.openCargoManifests()) {
@@ -272,7 +272,7 @@ export class LogCache extends EntityCache {
 
   /** The carriers and terminals for which the driver works today. */
   currentDriverTerminals(): DriverTerminal[] {
-    const today = this.here.dates.dayStartDaysAgo(0);
+    const today = this.with.dates.dayStartDaysAgo(0);
     return this.list(DriverTerminal).filter(
       ({ dateTerminated }) => dateTerminated === null || dateTerminated >= today,
     );
@@ -290,7 +290,7 @@ export class LogCache extends EntityCache {
   /** Whether the account is the driver's own, or one that the driver has authorised. */
   isAuthorised(accountId: string | null): boolean {
     return (
-      isSame(this.here.account.getLocalUser()?.accountId ?? null, accountId) ||
+      isSame(this.with.account.getLocalUser()?.accountId ?? null, accountId) ||
       this.list(DriverAuthorization).some((one) => isSame(one.accountId, accountId) && one.endDate === null)
     );
   }
