@@ -3,6 +3,7 @@ import { registerDriver } from '../../server/accounts.ts';
 import { storeNotification } from '../../server/messages.ts';
 import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
+import type { Http } from '../../src/platform/http.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
 import { slowLine } from '../../src/platform/testing/slowLine.ts';
 import {
@@ -160,4 +161,19 @@ test('a truck that was deleted can be recorded again, whoever was restarted mean
   other.sync.syncAll();
   await time.pass(minute);
   for (const { cache } of [phone.app, other]) expect(cache.list(Vehicle)).toHaveLength(1);
+});
+
+test('a truck that this app cannot read yet keeps nothing else from a new phone', async () => {
+  server.operator.put(new Vehicle({ accountId: email, uuid: 'truck', fuelType: 'Diesel' }));
+  server.operator.put(new FuelLogEvent({ assetUuid, uuid: 'fuel', time: time.now() }));
+  const newerServer: Http = async (...request) => {
+    const answer = await server.http(...request);
+    if (answer.status !== 200) return answer;
+    return new Response((await answer.text()).replaceAll('"Diesel"', '"Hydrogen"'), answer);
+  };
+  const { app } = new Phone('3', time, new Random(3), newerServer);
+  app.start();
+  app.signIn(email, 'secret');
+  await time.pass(minute);
+  expect([app.cache.list(Vehicle).length, app.cache.list(FuelLogEvent).length]).toEqual([0, 1]);
 });
