@@ -151,6 +151,29 @@ describe('an error', () => {
     expect(phone.told).toEqual(['SyncStart', 'SyncComplete']);
   });
 
+  test('that ends each run at one type leaves all others their turn', () => {
+    const broken = new ServerError(errorTypes.RuntimeException);
+    /** Returns the last types that were tried. */
+    function run(...breaksAt: string[]): string[] {
+      const tried: string[] = [];
+      sync.syncAll();
+      for (pause(); phone.remote.asked.length > 0; pause()) {
+        const { values, reply, fail } = phone.remote.next('coldSync');
+        const type = simpleName((values[0] as SyncableDataSet).resultTypeFqcn ?? '');
+        tried.push(type);
+        if (breaksAt.includes(type)) fail(broken);
+        else reply([]);
+      }
+      return tried.slice(-2);
+    }
+    expect(run('Terminal', 'LogEvent')).toEqual(['Carrier', 'Terminal']);
+    expect(run('Terminal', 'LogEvent')).toEqual(['DriverCargoManifest', 'LogEvent']);
+    expect(run('Terminal')).toEqual(['DriverLog', 'Terminal']);
+    expect(run('Terminal')).toEqual(['LogEvent', 'Terminal']);
+    expect(run()).toEqual(['DriverLog', 'Terminal']);
+    expect(run()).toEqual(['VehicleIssue', 'DriverLog']);
+  });
+
   test('takes the next good run its word, and that only', () => {
     require(LogEvent);
     answerAll(new ServerError(errorTypes.RuntimeException));

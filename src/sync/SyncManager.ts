@@ -69,6 +69,11 @@ export class SyncManager implements RepeatingTask {
   #failureShown = false;
   #lastSyncAll = 0;
   #lastFullEnd = 0;
+  /**
+   * Types at which the server has broken, the latest last. So they are exchanged, too, or whatever comes after one of them
+   * would never have its turn.
+   */
+  readonly #broken = new Set<RecordClass>();
   /** Full synchronisations in a row that were in vain. */
   #vainRuns = 0;
 
@@ -122,7 +127,9 @@ export class SyncManager implements RepeatingTask {
       return;
     }
     if (this.#typeQueue.length >= 2 * syncTypes.length) return;
-    this.#typeQueue.push(...syncTypes);
+    const broken = [...this.#broken];
+    const place = ({ entityType }: SyncType) => broken.indexOf(entityType);
+    this.#typeQueue.push(...syncTypes.toSorted((a, b) => place(a) - place(b)));
     this.#lastSyncAll = clock.now();
     keys.putLong('SyncManager.lastSyncAll', this.#lastSyncAll);
     this.#begin(true);
@@ -227,6 +234,7 @@ export class SyncManager implements RepeatingTask {
   ): void {
     const isPresent = this.#run === run;
     const part = awaitedParts.get(entityType.type);
+    this.#broken.delete(entityType);
     if (error) this.#onError(error, isPresent ? run : null);
     else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
     else if (part) this.#with.toCome.hasCome(part);
@@ -249,6 +257,7 @@ export class SyncManager implements RepeatingTask {
       this.#failureShown = true;
     } else if (error instanceof ServerError) {
       run.isInVain = true;
+      if (run.current) this.#broken.add(run.current.entityType);
       this.#handleSyncFailure('F10');
     } else this.#onIncomplete(run);
   }

@@ -3,7 +3,7 @@ import { simulate } from './simulate.ts';
 
 // For as many more as one likes: npm run simulate -- 10000
 const runs = 200;
-const together = 10;
+const together = 5;
 
 beforeEach(() => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -23,5 +23,4 @@ test.each(groups)(
   async (...seeds) => {
     expect(await faultsOf(seeds)).toEqual([]);
   },
-  60_000,
 );

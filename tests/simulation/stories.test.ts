@@ -177,3 +177,18 @@ test('a truck that this app cannot read yet keeps nothing else from a new phone'
   await time.pass(minute);
   expect([app.cache.list(Vehicle).length, app.cache.list(FuelLogEvent).length]).toEqual([0, 1]);
 });
+
+test('a truck at which the server breaks keeps nothing else from it', async () => {
+  const { records } = server.operator.services;
+  phone.network.quality = 'none';
+  first.cache.add(new FuelLogEvent({ assetUuid, uuid: 'fuel', time: time.now() }));
+  await time.pass(minute);
+  const all = records.all.bind(records);
+  records.all = (type) => {
+    if (type === (Vehicle as unknown)) throw new Error('This truck is too much for me.');
+    return all(type);
+  };
+  phone.network.quality = 'good';
+  await time.pass(65 * minute);
+  expect(all(FuelLogEvent)).toHaveLength(1);
+});

@@ -12,11 +12,9 @@ export function slowLine(server: Http, clock: Clock, bytesPerSecond: number): Ht
     if (whole.length === 0) return answer;
     let arrived = 0;
     const pieces = new ReadableStream<Uint8Array>({
-      start: (controller) =>
-        request.signal?.addEventListener('abort', () => controller.error(request.signal?.reason)),
       async pull(controller) {
         if (arrived > 0) await second();
-        if (request.signal?.aborted) return;
+        request.signal?.throwIfAborted();
         controller.enqueue(whole.subarray(arrived, arrived + bytesPerSecond));
         arrived += bytesPerSecond;
         if (arrived >= whole.length) controller.close();
