@@ -188,6 +188,7 @@ export class ImageManager {
   }
 
   async #download(name: string): Promise<string | null> {
+    await this.#recordsFirst;
     if (!isImageName(name) || !this.#with.remote.isOnline()) return null;
     let picture: string | null;
     try {
@@ -209,9 +210,7 @@ export class ImageManager {
 
   async #keepLocally(record: RecordBase): Promise<void> {
     const name = this.#followedImage(record);
-    if (name === null || (await this.#read(name)) !== null) return;
-    await this.#recordsFirst;
-    await this.#fetch(name);
+    if (name !== null && (await this.#read(name)) === null) await this.#fetch(name);
   }
 
   #forget(record: RecordBase): void {
