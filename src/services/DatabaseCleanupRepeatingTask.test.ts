@@ -19,12 +19,13 @@ let syncing: boolean;
 let toasts: string[];
 let daysShown: number | null;
 
-function newTask({ cache, clock, dates, keys, stores }: TestPhone): DatabaseCleanupRepeatingTask {
+function newTask({ cache, clock, dates, keys, stores, toCome }: TestPhone): DatabaseCleanupRepeatingTask {
   return new DatabaseCleanupRepeatingTask({
     clock,
     stores,
     cache,
     keys,
+    toCome,
     dates: {
       ...dates,
       setMaxDaysBack(days) {
@@ -119,12 +120,16 @@ test('the log stays while the clock is weeks ahead, until the driver goes on wit
   expect(stored()).toBe(1);
 });
 
-test('it runs once a day, and never during a synchronisation', () => {
+test('it runs once a day, but not during a synchronisation, nor before the settings have come', () => {
   const task = newTask(phone);
   expect(task.needsExecuted()).toBe(true);
   syncing = true;
   expect(task.needsExecuted()).toBe(false);
   syncing = false;
+  phone.toCome.begin(false);
+  expect(task.needsExecuted()).toBe(false);
+  phone.toCome.hasCome('settings');
+  expect(task.needsExecuted()).toBe(true);
   task.execute();
   phone.clock.advance(24 * 3_600_000);
   expect(task.needsExecuted()).toBe(false);

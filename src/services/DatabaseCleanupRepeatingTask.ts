@@ -6,6 +6,7 @@ import { dayMs } from '../time/zones.ts';
 import { type AgingType, agingTypes } from './agingRecords.ts';
 import type { DateManager } from './DateManager.ts';
 import type { LogCache } from './LogCache.ts';
+import type { StillToCome } from './StillToCome.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 import type { RepeatingTask } from './TaskManager.ts';
 import { isSent, type Stores } from './unsentRecords.ts';
@@ -18,6 +19,7 @@ interface CleanupSurroundings {
   readonly cache: Pick<LogCache, 'loadAll' | 'minDays'>;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'setMaxDaysBack'>;
   readonly sync: { isSyncInProgress(): boolean };
+  readonly toCome: Pick<StillToCome, 'has'>;
   /** Of everything that the app keeps in the key-value storage, in bytes. */
   readonly storedSize: () => number;
   /** The days that the rules in force look back on. */
@@ -39,7 +41,9 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   }
 
   needsExecuted(): boolean {
-    const { clock, keys, sync } = this.#with;
+    const { clock, keys, sync, toCome } = this.#with;
+    // Nobody knows yet how many days the driver's rules look back on.
+    if (toCome.has('settings')) return false;
     const last = keys.getLong('last.db.cleanup');
     return (last === null || Math.abs(clock.now() - last) > dayMs) && !sync.isSyncInProgress();
   }
