@@ -53,9 +53,9 @@ async function expectSignedLog(phone: Page): Promise<void> {
   await openTodaysLog(phone);
   await expect(title(phone)).toHaveText('Tue Oct 13');
   await expect(field(phone, 'dutyStatusList').locator('ion-item')).toContainText([
-    'OF 01:45 PM CDT Joliet, IL',
-    'DR 06:30 AM CDT Joliet, IL',
-    'ON 06:00 AM CDT Joliet, IL',
+    /OF\s*01:45 PM CDT\s*Joliet, IL/,
+    /DR\s*06:30 AM CDT\s*Joliet, IL/,
+    /ON\s*06:00 AM CDT\s*Joliet, IL/,
   ]);
   await expect(field(phone, 'vehicles')).toHaveText('418');
   await expect(field(phone, 'certifiedIcon')).toBeVisible();
