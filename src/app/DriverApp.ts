@@ -1,6 +1,7 @@
 import { DevicePermissions } from '../platform/DevicePermissions.ts';
 import { learnLanguage } from '../platform/device.ts';
 import { disableKeyboardScroll } from '../platform/keyboard.ts';
+import { takeLetterSize } from '../platform/letterSize.ts';
 import { hideSplashScreen, onShellEvent, shellReady } from '../platform/shell.ts';
 import { takeUpWork } from '../services/takeUpWork.ts';
 import type { AppServices } from '../ui/AppServices.ts';
@@ -103,6 +104,7 @@ export class DriverApp {
       },
       'keep the page still under the keyboard': disableKeyboardScroll,
       'learn the language': learnLanguage,
+      'take the letter size': takeLetterSize,
     });
     clock.after(splashTime, hideSplashScreen);
   }

@@ -124,6 +124,29 @@ test('a phone without any plug-in harms nothing', async ({ page }) => {
   expect(failures).toEqual([]);
 });
 
+test('the letters that the driver has set on Android are those of the page, and enlarged once', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const methods = ['getPreferred', 'set'].map((name) => ({ name, rtype: 'promise' }));
+    const phone = {
+      PluginHeaders: [{ name: 'TextZoom', methods }],
+      async nativePromise(_plugin: string, method: string, options?: { value: number }) {
+        if (method === 'getPreferred') return { value: 1.5 };
+        document.title = `zoom ${options?.value}`;
+      },
+    };
+    Object.assign(window, { androidBridge: { postMessage() {} }, Capacitor: phone });
+  });
+  await openModules(page);
+  await page.evaluate(async () => {
+    const { takeLetterSize } = await import('../../src/platform/letterSize.ts');
+    takeLetterSize();
+  });
+  await expect(page).toHaveTitle('zoom 1');
+  await expect(page.locator('html')).toHaveCSS('font-size', '24px');
+});
+
 /** Stores a duty status, or deletes it, and returns what the journal holds then. */
 const journalAfter = (page: Page, status: string | null) =>
   page.evaluate(async (status) => {
