@@ -4,6 +4,7 @@ import { RegionTables } from '../../records/regions.ts';
 import { toDisplayWords } from '../../records/texts.ts';
 import type { Widget } from '../binder.ts';
 import type { Owner } from '../owner.ts';
+import { isIPad } from '../shell/PageShell.ts';
 import { ChoiceField } from './ChoiceField.ts';
 import { choose } from './chooser.ts';
 
@@ -91,8 +92,10 @@ export class ListSelect<T> extends ChoiceField<T | null> {
     });
     growth.observe(list);
 
-    const chosen = (await choose(this.owner, this.row, title, group)) ? entries[group.value] : undefined;
+    const display = isIPad() ? 'bubble' : 'bottom';
+    const isDone = await choose(this.owner, this.row, title, group, display);
     growth.disconnect();
+    const chosen = isDone ? entries[group.value] : undefined;
     if (chosen !== undefined) this.choose(chosen);
   }
 }

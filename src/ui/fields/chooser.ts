@@ -36,8 +36,8 @@ async function wheelsAtRest(content: ParentNode): Promise<void> {
 }
 
 /**
- * Shows something to choose from, between "Cancel" and "Done": as a sheet at the bottom on phones, beside its field on
- * tablets. True for "Done".
+ * Shows something to choose from, between "Cancel" and "Done": as a sheet at the bottom, or in a bubble beside its field.
+ * True for "Done".
  */
 export async function choose(
   owner: Owner,
