@@ -108,6 +108,8 @@ function instance<W extends Widgets>(
   widgets: W,
 ): Fields<W> & { readonly element: HTMLElement } {
   const element = document.importNode(root, true);
+  // A picture says nothing that isn't written beside it, unless it has a name.
+  for (const icon of element.querySelectorAll('ion-icon:not([aria-label])')) icon.ariaHidden = 'true';
   const elements = [element, ...element.querySelectorAll<HTMLElement>('[data-field]')];
   const bound = Object.entries(widgets).map(([name, widget]) => {
     const [field, second] = elements.filter(({ dataset }) => dataset.field === name);

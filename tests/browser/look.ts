@@ -27,6 +27,30 @@ function targetOf(element: HTMLElement): Element {
   return element.closest('ion-item') ?? (root instanceof ShadowRoot ? root.host : element);
 }
 
+/** What a button or a box is called to somebody who doesn't see it. */
+function nameOf(element: HTMLElement): string {
+  const root = element.getRootNode();
+  const texts = element instanceof HTMLInputElement ? [...(element.labels ?? [])] : [element];
+  if (root instanceof ShadowRoot) texts.push(root.host as HTMLElement);
+  return (element.ariaLabel ?? texts.map(({ textContent }) => textContent).join('')).trim();
+}
+
+const isRow = (element: Element) => element.matches('ion-item, ion-item-sliding, .timeline-row');
+
+/** What somebody stumbles over who has the page read out. */
+function speechProblemsOf(element: HTMLElement): string[] {
+  const problems: string[] = [];
+  const isPicture = element.matches('ion-icon:not([aria-label]), ion-spinner:not([aria-label])');
+  if (isPicture && !element.closest('[aria-hidden="true"]')) problems.push('is a picture without a name');
+  if (element.matches('button:not([tabindex="-1"]), .native-input') && !nameOf(element)) {
+    problems.push(`is a ${element.localName} without a name`);
+  }
+  if (element.matches('ion-list') && ![...element.children].every(isRow)) {
+    problems.push('is a list with more than rows');
+  }
+  return problems;
+}
+
 function problemsOf(element: HTMLElement): string[] {
   const { left, right } = element.getBoundingClientRect();
   const { fontSize, overflowX } = getComputedStyle(element);
@@ -47,7 +71,7 @@ function problemsOf(element: HTMLElement): string[] {
   return problems;
 }
 
-/** What is hard to read or to hit, on every page that shows a driver's week. */
+/** What is hard to read, to hear or to hit, on every page that shows a driver's week. */
 export async function findProblems(textSize: string): Promise<string[]> {
   document.documentElement.style.fontSize = textSize;
   const { cache, history } = await openLogs('DashboardPage');
@@ -62,7 +86,9 @@ export async function findProblems(textSize: string): Promise<string[]> {
     const centre = document.getElementById('centre') as HTMLElement;
     for (const element of visible(centre)) {
       const text = element.textContent?.trim().replace(/\s+/g, ' ').slice(0, 40);
-      for (const problem of problemsOf(element)) problems.add(`${name}: "${text}" ${problem}`);
+      for (const problem of [...problemsOf(element), ...speechProblemsOf(element)]) {
+        problems.add(`${name}: "${text}" ${problem}`);
+      }
     }
     const filled = centre.querySelectorAll(
       'main ion-button:not([fill], .removed), main [fill="solid"]:not(.removed)',

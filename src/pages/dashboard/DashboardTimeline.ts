@@ -3,6 +3,7 @@ import type { LogEventItem } from '../../records/DriverLog.ts';
 import type { LogEvent } from '../../records/LogEvent.ts';
 import { recordKind } from '../../records/recordKinds.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
+import { iconNamed } from '../../ui/icons.ts';
 import './DashboardTimeline.css';
 
 /** The records of a period that its row has room for. One without an icon uses up its place all the same. */
@@ -49,13 +50,12 @@ export function timelineRow(item: LogEventItem, onTap: (record: LogEvent | null)
   if (records.length > 0) {
     const icons = document.createElement('div');
     icons.className = 'timeline-records';
+    icons.role = 'listitem';
     icons.append(
       ...records.map(({ record, icon, label }) => {
         const button = document.createElement('button');
-        const image = document.createElement('ion-icon');
-        image.icon = icon;
         button.type = 'button';
-        button.append(image, label);
+        button.append(iconNamed(icon), label);
         button.addEventListener('click', () => onTap(record));
         return button;
       }),

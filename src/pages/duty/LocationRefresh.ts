@@ -52,6 +52,7 @@ export class LocationRefresh {
 
   #showBusy(isBusy: boolean): void {
     const sign = document.createElement(isBusy ? 'ion-spinner' : 'ion-icon');
+    sign.ariaHidden = 'true';
     sign.slot = 'start';
     if (!isBusy) sign.setAttribute('icon', 'refresh');
     this.button.disabled = isBusy;

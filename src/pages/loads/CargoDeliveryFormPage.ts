@@ -9,7 +9,7 @@ import { minuteMs } from '../../time/zones.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formOf, heading, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { timeOfNewRecord, timeRow } from '../../ui/forms/times.ts';
 
@@ -24,7 +24,7 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
       listSelect<DriverCargoManifestDeliveryType>({ items: DriverCargoManifestDeliveryType.names }),
     ),
     deliveryComments: row('Comments', textBox),
-    deliveryPictureBase64: ownList(pictureField(this.app.images)),
+    deliveryPictureBase64: picture(pictureField(this.app.images)),
   });
 
   protected open(): DriverCargoManifest {

@@ -8,7 +8,7 @@ import {
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formOf, heading, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { proposeTime, timeRow } from '../../ui/forms/times.ts';
 
@@ -20,7 +20,7 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
     time: timeRow(this.app, 'pickupTime'),
     vehicleUuid: row('Trailer', vehicleSelect(this.app.cache)),
     pickupComments: row('Comments:', textBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
 
   protected open(): DriverCargoManifest {

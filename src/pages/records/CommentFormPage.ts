@@ -3,7 +3,7 @@ import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { formOf, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -16,7 +16,7 @@ export class CommentFormPage extends LogEventPage<CommentLogEvent> {
     type: row('Type', listSelect<CommentType>({ items: CommentType.names })),
     location: row('Location', addressBox(this.app.maps, '(cities)'), placed()),
     comments: row('Comment', textBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
 
   protected override propose(record: CommentLogEvent): void {

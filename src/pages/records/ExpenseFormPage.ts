@@ -4,7 +4,7 @@ import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { suggestingBox } from '../../ui/fields/SuggestingTextBox.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { formOf, heading, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -22,7 +22,7 @@ export class ExpenseFormPage extends LogEventPage<ExpenseLogEvent> {
     paymentMethod: row('Payment Method', listSelect<PaymentMethod>({ items: PaymentMethod.names })),
     invoiceNumber: row('Invoice #', textBox),
     comments: row('Comment', textBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.cost];
 

@@ -4,7 +4,7 @@ import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formOf, heading, orAbsent, ownList, result, row } from '../../ui/forms/formOf.ts';
+import { formOf, heading, orAbsent, picture, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed, presentState } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -29,7 +29,7 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
     taxable: row('Taxable', checkBox),
     fillUp: row('Fillup', checkBox),
     reeferFuel: row('Reefer Fuel', checkBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.totalCost, this.view.fuelAmount, this.view.odometer];
 

@@ -2,7 +2,7 @@ import { MaintenanceLogEvent } from '../../records/index.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
-import { formOf, heading, orAbsent, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -21,7 +21,7 @@ export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
     repairShop: row('Repair Shop', businessBox(this.app), placed(orAbsent)),
     invoiceNumber: row('Invoice #', textBox, orAbsent),
     comments: row('Comments', textBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.totalCost, this.view.odometer, this.view.maintenanceType];
 

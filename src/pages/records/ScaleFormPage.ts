@@ -4,7 +4,7 @@ import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { loadSelect } from '../../ui/forms/choices.ts';
-import { formOf, ownList, row } from '../../ui/forms/formOf.ts';
+import { formOf, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -29,7 +29,7 @@ export class ScaleFormPage extends LogEventPage<ScaleLogEvent> {
     axleSix: row('Axle', numberBox),
     axleSeven: row('Axle', numberBox),
     comments: row('Comments', textBox),
-    pictureBase64: ownList(pictureField(this.app.images)),
+    pictureBase64: picture(pictureField(this.app.images)),
   });
   protected override readonly checked = [this.view.type, this.view.manifestUuid];
 

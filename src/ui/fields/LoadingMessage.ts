@@ -9,6 +9,7 @@ export class LoadingMessage {
   constructor(readonly element: HTMLElement) {
     element.classList.add('saving-message', 'removed');
     element.setAttribute('role', 'status');
+    this.#spinner.ariaHidden = 'true';
     this.#text.dataset.field = 'loadingText';
     element.replaceChildren(this.#spinner, this.#text);
   }

@@ -19,23 +19,24 @@ class PictureField extends Field<string | null> implements ImageTarget {
   #name: string | null = null;
   #arrival: Promise<void> | null = null;
 
-  /** `list` is an `<ion-list>` of its own. */
   constructor(
-    list: HTMLElement,
+    card: HTMLElement,
     private readonly images: Images,
   ) {
-    super(list);
-    list.classList.replace('field', 'picture-field');
+    super(card);
+    card.classList.replace('field', 'picture-field');
     this.#image.dataset.field = 'base64Picture';
     this.#image.alt = 'Picture of this record';
     this.#loading.dataset.field = 'loadingImage';
-    this.#loading.append(document.createElement('ion-spinner'), 'Loading image');
+    const spinner = document.createElement('ion-spinner');
+    spinner.ariaHidden = 'true';
+    this.#loading.append(spinner, 'Loading image');
     this.#take.dataset.field = 'takePicture';
     this.#take.button = true;
     this.#take.detail = false;
     this.#take.append(iconNamed('camera'), 'Take Picture');
     this.#take.addEventListener('click', () => this.#takePicture());
-    list.replaceChildren(this.#image, this.#loading, this.#take);
+    card.replaceChildren(this.#image, this.#loading, this.#take);
     this.clearPicture();
   }
 
@@ -91,5 +92,5 @@ class PictureField extends Field<string | null> implements ImageTarget {
 
 export const pictureField =
   (images: Images): Widget<PictureField> =>
-  (list) =>
-    new PictureField(list, images);
+  (card) =>
+    new PictureField(card, images);

@@ -21,6 +21,7 @@ export const busyButton =
   () => {
     const content = [...button.childNodes];
     const spinner = document.createElement('ion-spinner');
+    spinner.ariaHidden = 'true';
     spinner.slot = 'start';
     button.replaceChildren(spinner, caption);
     button.disabled = true;

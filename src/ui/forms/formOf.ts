@@ -20,6 +20,13 @@ export interface Part<T> {
   attach?(form: AnyForm, field: T, name: string): void;
 }
 
+/** Paper for what is no list. */
+function card(): HTMLElement {
+  const card = document.createElement('div');
+  card.className = 'card';
+  return card;
+}
+
 /** Puts the parts below each other. Neighbouring rows share a list. */
 class FormLayout {
   readonly element = document.createElement('div');
@@ -33,12 +40,14 @@ class FormLayout {
     return row;
   }
 
-  /** Beside the row above it, which shares its list with nothing else. */
+  /** Beside the row above it, which has nothing else around it. */
   button(): HTMLElement {
     const button = document.createElement('ion-button');
     button.fill = 'clear';
-    this.#list?.classList.add('with-action');
-    this.#list?.append(button);
+    const both = card();
+    both.classList.add('with-action');
+    this.#list?.replaceWith(both);
+    both.append(...(this.#list?.children ?? []), button);
     this.#list = null;
     return button;
   }
@@ -112,6 +121,12 @@ export const ownList = <F>(widget: Widget<F>): Part<F> => ({
   place: (form) => form.list(),
   widget,
   attach: byName,
+});
+
+/** A picture lies on paper of its own. */
+export const picture = <F>(widget: Widget<F>): Part<F> => ({
+  ...ownList(widget),
+  place: (form) => form.apart(card()),
 });
 
 /** A button for the row above it. */

@@ -119,6 +119,7 @@ export class AppHeader {
     if (icon !== null) {
       const image = document.createElement(this.#isBusy ? 'ion-spinner' : 'ion-icon');
       if (!this.#isBusy) image.setAttribute('icon', icon);
+      image.ariaHidden = 'true';
       image.slot = label.trim() ? 'start' : 'icon-only';
       button.prepend(image);
     }
