@@ -190,7 +190,9 @@ class Simulation {
     const { app, life, name } = phone;
     const accountId = phone.accountId as string;
     const key = keyOf(record);
-    const present = phone.shown().find((one) => keyOf(one) === key);
+    const isPresent = (one: StoredRecord) => keyOf(one) === key;
+    // With a wrong clock, a form may still be open on a record that no list shows any more.
+    const present = phone.shown().find(isPresent) ?? phone.stored('live').find(isPresent);
     const shown = present ? textOf(present) : null;
     let failure: unknown = null;
     try {
