@@ -114,6 +114,17 @@ test('a new driver is asked for a carrier, then for a vehicle, and never again',
   await app.evaluate((app) => app.cache.loadAll());
   await page.clock.runFor(1000);
   await expect(question).toHaveCount(0);
+
+  // After another sign-in the records may arrive while he is in the middle of a form.
+  await app.evaluate(async ({ cache, history, keys }) => {
+    keys.remove('vehicle.prompt');
+    await history.goTo('CommentFormPage');
+    cache.loadAll();
+  });
+  await page.clock.runFor(1000);
+  await expect(question).toHaveCount(0);
+  await app.evaluate((app) => app.history.goTo('DashboardPage'));
+  await expect(question).toContainText('No assigned vehicle!');
 });
 
 test('the second question waits until the driver is back, and only comes if it is still true', async ({

@@ -95,7 +95,7 @@ export class DashboardPage extends Page {
   /** Goes when the driver signs out. */
   #session = new Owner();
   #questions: Promise<void> = Promise.resolve();
-  #onReturn = () => {};
+  #onShown = () => {};
   #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
   #status: DutyStatus | null = null;
   #place: Place = nowhere;
@@ -159,7 +159,7 @@ export class DashboardPage extends Page {
     if (location.currentAddress) this.#showPlace(location.currentAddress);
     this.#showHours();
     this.#refreshTimeline();
-    this.#onReturn();
+    this.#onShown();
   }
 
   override leaving(): void {
@@ -277,18 +277,17 @@ export class DashboardPage extends Page {
       keys.putLong(key, clock.now());
       if (!isNeeded(this.app)) continue;
       this.#questions = this.#questions.then(async () => {
-        if (session.gone || !isNeeded(this.app)) return;
-        await ask(this.app, session);
-        await this.#return();
+        await this.#whenShown();
+        if (!session.gone && isNeeded(this.app)) await ask(this.app, session);
       });
     }
   }
 
-  /** Ends when the driver is here, and not on the page to which a question has led. */
-  #return(): Promise<void> {
+  /** Ends when the driver is here, and not in the middle of a form or where a question has led him. */
+  #whenShown(): Promise<void> {
     return new Promise((resolve) => {
       if (this.#visit) resolve();
-      else this.#onReturn = resolve;
+      else this.#onShown = resolve;
     });
   }
 }
