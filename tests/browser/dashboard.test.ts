@@ -1,6 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
-import { closeQuestion } from './driver.ts';
+import { closeQuestion, tapHeader } from './driver.ts';
 import { openModules } from './modules.ts';
 
 const now = new Date('2026-10-13T16:20:00-05:00');
@@ -45,6 +45,13 @@ test('the driver sees what is left, and goes on from there', async ({ page }) =>
   await expect(page.locator('[data-field="status"]')).toContainText('On Duty');
   await expect(page.locator('[data-field="time"]')).toContainText('Tue, Oct 13, 2026 04:15 PM');
   await expect(page.locator('#footer-2')).toBeHidden();
+
+  // A record is made now: after the next quarter of an hour it might lie under the next status.
+  await tapHeader(page, 'Cancel');
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await page.getByRole('button', { name: 'Other' }).click();
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'State Line' }).click();
+  await expect(page.locator('[data-field="time"]')).toContainText('Tue, Oct 13, 2026 04:20 PM');
 });
 
 test('who taps twice chooses nothing from the sheet that slides under the finger', async ({ page }) => {

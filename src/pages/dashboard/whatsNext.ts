@@ -57,11 +57,7 @@ export async function askWhatsNext(
   choices.push({
     text: 'Other',
     icon: 'dots',
-    choose() {
-      // Records take their time from it.
-      selectedDutyStatusEvent.setSelected(newDutyStatusEvent(app, place));
-      showRecordSheet(app, owner, status ?? 'OffDuty', 'WhatsNext');
-    },
+    choose: () => showRecordSheet(app, owner, status ?? 'OffDuty', 'WhatsNext'),
   });
 
   const choice = await showActionSheet(owner, 'What next?', choices);
