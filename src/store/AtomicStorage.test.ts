@@ -1,9 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '../platform/storage.ts';
+import { type KeyValueStorage, MemoryStorage } from '../platform/storage.ts';
 import { FailingStorage } from '../platform/testing/FailingStorage.ts';
-import { AtomicStorage } from './AtomicStorage.ts';
+import { AtomicStorage, takeBackUnfinished } from './AtomicStorage.ts';
 
 afterEach(() => vi.restoreAllMocks());
+
+function start(storage: KeyValueStorage): AtomicStorage {
+  takeBackUnfinished(storage);
+  return new AtomicStorage(storage);
+}
 
 const keys = ['changed', 'added', 'removed', 'other'];
 
@@ -14,7 +19,7 @@ test('changes that belong together happen all or not at all, whenever the app is
   function changeAndDie(changesLeft: number): (string | null)[] {
     const storage = new FailingStorage();
     for (const [index, value] of before.entries()) if (value) storage.setItem(keys[index] as string, value);
-    const atomic = new AtomicStorage(storage);
+    const atomic = start(storage);
     storage.changesLeft = changesLeft;
     try {
       atomic.together(() => {
@@ -25,7 +30,7 @@ test('changes that belong together happen all or not at all, whenever the app is
       });
     } catch {}
     storage.changesLeft = Number.POSITIVE_INFINITY;
-    const next = new AtomicStorage(storage);
+    const next = start(storage);
     return keys.map((key) => next.getItem(key));
   }
   const ends = Array.from({ length: 9 }, (_, changes) => changeAndDie(changes));
@@ -43,7 +48,7 @@ test('a full storage takes back what was begun, too', () => {
     if (size > 250) throw new Error('The storage is full.');
     setItem(key, value);
   };
-  const atomic = new AtomicStorage(storage);
+  const atomic = start(storage);
   atomic.together(() => {
     atomic.removeItem('changed');
     atomic.setItem('added', 'y'.repeat(110));
@@ -51,13 +56,13 @@ test('a full storage takes back what was begun, too', () => {
     storage.removeItem = () => {};
   });
   storage.removeItem = MemoryStorage.prototype.removeItem.bind(storage);
-  expect(new AtomicStorage(storage).getItem('changed')).toHaveLength(100);
+  expect(start(storage).getItem('changed')).toHaveLength(100);
   expect(storage.length).toBe(1);
 });
 
 test('what a full storage refuses takes nothing back that was stored before', () => {
   const storage = new MemoryStorage();
-  const atomic = new AtomicStorage(storage);
+  const atomic = start(storage);
   const setItem = storage.setItem.bind(storage);
   storage.setItem = (key, value) => {
     if (key === 'added') throw new Error('The storage is full.');
@@ -69,7 +74,7 @@ test('what a full storage refuses takes nothing back that was stored before', ()
       atomic.setItem('added', 'new');
     });
   expect(change).toThrow();
-  expect(new AtomicStorage(storage).getItem('changed')).toBe('new');
+  expect(start(storage).getItem('changed')).toBe('new');
 });
 
 test('the app starts also when the note of what was begun is damaged', () => {
@@ -77,7 +82,7 @@ test('the app starts also when the note of what was begun is damaged', () => {
   const storage = new MemoryStorage();
   storage.setItem('changed', 'new');
   storage.setItem('unfinished-changes', '[["changed","private');
-  expect(new AtomicStorage(storage).getItem('changed')).toBe('new');
+  expect(start(storage).getItem('changed')).toBe('new');
   expect(storage.length).toBe(1);
   expect(log.mock.calls.flat().join()).not.toContain('private');
 });

@@ -14,34 +14,33 @@ function readNote(note: string): ReadonlyMap<string, string | null> {
   }
 }
 
+function restore(storage: KeyValueStorage, entries: ReadonlyMap<string, string | null>): void {
+  for (const [key, value] of entries) {
+    if (value === null) storage.removeItem(key);
+    else storage.setItem(key, value);
+  }
+}
+
 /**
- * Makes several changes happen as one. The app may be killed between any two; the next start then takes back what had
- * been begun.
+ * Takes back what had been begun when the app was killed. Before anything else is written: what the entries had said fits
+ * into a full storage only in the place of the note.
  */
+export function takeBackUnfinished(storage: KeyValueStorage): void {
+  const begun = storage.getItem(unfinished);
+  if (begun === null) return;
+  const before = readNote(begun);
+  try {
+    restore(storage, before);
+  } catch {
+    storage.removeItem(unfinished);
+    restore(storage, before);
+  }
+  storage.removeItem(unfinished);
+}
+
+/** Makes several changes happen as one, although the app may be killed between any two. */
 export class AtomicStorage extends StorageLayer {
   #before: Map<string, string | null> | null = null;
-
-  constructor(storage: KeyValueStorage) {
-    super(storage);
-    const begun = storage.getItem(unfinished);
-    if (begun === null) return;
-    const before = readNote(begun);
-    try {
-      this.#restore(before);
-    } catch {
-      // A full storage has no room for both the entries and the note of them.
-      storage.removeItem(unfinished);
-      this.#restore(before);
-    }
-    storage.removeItem(unfinished);
-  }
-
-  #restore(entries: ReadonlyMap<string, string | null>): void {
-    for (const [key, value] of entries) {
-      if (value === null) this.below.removeItem(key);
-      else this.below.setItem(key, value);
-    }
-  }
 
   /** A change that fails ends the work, and those before it stay: memory has them too. */
   together<T>(work: () => T): T {

@@ -315,6 +315,27 @@ test('a record that a full storage refused has no id yet, and a change waits for
   expect(phone.start().live.find(Carrier, held.id)?.name).toBe('Changed');
 });
 
+test('a phone without room starts again with all that it had when its app ended in the middle of a change', () => {
+  const found = Array.from({ length: 12 }, (_, changesLeft) => {
+    const phone = new Phone();
+    phone.storage.roomLeft = 139_000;
+    const { expected, live, together } = phone.start();
+    const held = live.persist(new Carrier({ name: '.'.repeat(45_000) }));
+    expected.put(held);
+    phone.storage.changesLeft = changesLeft;
+    try {
+      together(() => {
+        expected.drop(held);
+        live.drop(held);
+      });
+    } catch {}
+    phone.storage.changesLeft = Number.POSITIVE_INFINITY;
+    const next = phone.start();
+    return [next.expected, next.live].map((store) => store.find(Carrier, held.id) !== null).join();
+  });
+  expect(new Set(found)).toEqual(new Set(['true,true', 'false,false']));
+});
+
 test('signing out empties a store and leaves what else is stored', () => {
   const phone = new Phone();
   const { live, expected } = phone.start();

@@ -7,7 +7,7 @@ import {
   storedKindsOf,
   valuesOf,
 } from '../records/index.ts';
-import { AtomicStorage } from './AtomicStorage.ts';
+import { AtomicStorage, takeBackUnfinished } from './AtomicStorage.ts';
 import { entryKey, readEntry, storedFieldsOf, typeOfKey, writeEntry } from './entries.ts';
 import type { NamedQuery, Values } from './NamedQuery.ts';
 import { namedQuery, type ParametersOf, type QueryName, type ResultOf } from './namedQueries.ts';
@@ -269,6 +269,7 @@ const removal = 'records-removal';
 
 /** The records as the driver has them, as the server last had them, and as they were sent to it without an answer. */
 export function openStores(storage: KeyValueStorage, cipher: Cipher, random = Math.random) {
+  takeBackUnfinished(storage);
   const isRecord = (key: string) => typeOfKey(key) !== null;
   const atomic = new AtomicStorage(new ReservedRoom(storage, (key) => !isRecord(key)));
   const ids = new RecordIds(storage, [livePrefix, expectedPrefix, sentPrefix], random);

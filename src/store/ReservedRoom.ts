@@ -11,12 +11,12 @@ const size = 50_000;
  */
 export class ReservedRoom extends StorageLayer {
   readonly #isNote: (key: string) => boolean;
-  #isWhole = false;
+  #reserved: number;
 
   constructor(storage: KeyValueStorage, isNote: (key: string) => boolean) {
     super(storage);
     this.#isNote = isNote;
-    this.#isWhole = this.#reserved === size;
+    this.#reserved = storage.getItem(reserve)?.length ?? 0;
   }
 
   setItem(key: string, value: string): void {
@@ -27,28 +27,38 @@ export class ReservedRoom extends StorageLayer {
       this.#useReserve(key, value);
       return;
     }
-    if (!this.#isWhole && this.#isNote(key)) this.#fill();
+    if (this.#isNote(key)) this.#reserve(size);
   }
+  /** A note gives back the room that it had: else the driver's records would take it, one short note after the other. */
   removeItem(key: string): void {
+    const freed = this.#isNote(key) ? this.#lengthOf(key) : 0;
     this.below.removeItem(key);
+    if (freed > 0) this.#reserve(Math.min(this.#reserved + freed, size));
   }
 
-  get #reserved(): number {
-    return this.below.getItem(reserve)?.length ?? 0;
+  #lengthOf(key: string): number {
+    const value = this.below.getItem(key);
+    return value === null ? 0 : key.length + value.length;
   }
 
   #useReserve(key: string, value: string): void {
-    const left = this.#reserved - key.length - value.length;
-    this.#isWhole = false;
+    let left = this.#reserved;
+    const before = this.#lengthOf(key);
     this.below.removeItem(reserve);
-    this.below.setItem(key, value);
-    if (left > 0) this.below.setItem(reserve, ' '.repeat(left));
+    this.#reserved = 0;
+    try {
+      this.below.setItem(key, value);
+      left -= key.length + value.length - before;
+    } finally {
+      if (left > 0) this.#reserve(left);
+    }
   }
 
-  #fill(): void {
+  #reserve(length: number): void {
+    if (this.#reserved === length) return;
     try {
-      this.below.setItem(reserve, ' '.repeat(size));
-      this.#isWhole = true;
+      this.below.setItem(reserve, ' '.repeat(length));
+      this.#reserved = length;
     } catch {
       console.info('The storage is full, but for the reserve.');
     }
