@@ -36,7 +36,8 @@ function page(name: PageName) {
   };
 }
 
-const names = ['FuelFormPage', 'LogsPage', 'SigninPage', 'LicensePage', 'SignatureEdit'] as const;
+const ofWholeLog = ['SignatureEdit', 'DriverLogFormPage'] as const;
+const names = ['FuelFormPage', 'LogsPage', 'SigninPage', 'LicensePage', ...ofWholeLog] as const;
 const table: PageTable = {
   ...Object.fromEntries(names.map((name) => [name, async () => ({ [name]: page(name) })])),
   HelpPage: () => Promise.reject(new Error('no such file')),
@@ -149,17 +150,17 @@ test('a page that cannot be made leads to the dashboard, which says so', async (
   expect(life.slice(-2)).toEqual(['The page could not be opened.', 'address #DashboardPage']);
 });
 
-test('half a log can be looked at, but not signed', async () => {
+test.each(ofWholeLog)('half a log can be looked at, but leads to no %s', async (name) => {
   const pages = host();
   note = 'The log is still to come.';
   await pages.show('LogsPage');
-  await expect(pages.show('SignatureEdit')).rejects.toThrow();
+  await expect(pages.show(name)).rejects.toThrow();
   expect([pages.current, life.at(-1)]).toEqual(['LogsPage', note]);
-  await pages.followAddress('#SignatureEdit');
+  await pages.followAddress(`#${name}`);
   expect(pages.current).toBe('DashboardPage');
   note = '';
-  await pages.show('SignatureEdit');
-  expect(pages.current).toBe('SignatureEdit');
+  await pages.show(name);
+  expect(pages.current).toBe(name);
 });
 
 test('a name without a page leaves the present page alone', async () => {

@@ -7,8 +7,13 @@ import type { PageClass, PageTable } from './pages.ts';
 
 const startPage = 'DashboardPage';
 const openToAnybody: readonly PageName[] = ['SigninPage', 'LicensePage', 'PrivacyPage'];
-/** Nobody signs or sends half a log. */
-const ofWholeLog: readonly PageName[] = ['DriverTerminalsPage', 'EmailFaxPage', 'SignatureEdit'];
+/** Nobody signs or sends half a log, or fills in the head of a day that may have one already. */
+const ofWholeLog: readonly PageName[] = [
+  'DriverLogFormPage',
+  'DriverTerminalsPage',
+  'EmailFaxPage',
+  'SignatureEdit',
+];
 const redirectLimit = 99;
 
 type Addresses = Pick<History, 'pushState' | 'replaceState'>;

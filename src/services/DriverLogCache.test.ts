@@ -306,6 +306,27 @@ describe('the head of a day that goes on', () => {
     });
   }
 
+  test('follows the records that come after it to a new phone', () => {
+    phone.toCome.begin(false);
+    receive(
+      new DriverLog({
+        uuid: 'far',
+        assetUuid: driverUuid,
+        time: today,
+        timezone: zone,
+        driverDistance: 100,
+        driverDistanceUnits: 'MILE',
+      }),
+    );
+    change('20 07:00', 'Driving', 1000);
+    change('20 12:00', 'OffDuty', 1100);
+    change('20 13:00', 'Driving', 1100);
+    change('20 16:00', 'OffDuty', 1240);
+    phone.toCome.clear();
+    phone.events.fire('SyncComplete');
+    expect(shownValues()?.[1]).toBe(240);
+  });
+
   test('takes over what the driver has typed on another phone since', () => {
     enter({ driverDistance: 12 });
     const log = logs.getOrCreateLog(today, zone).copy();

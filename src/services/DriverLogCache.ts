@@ -18,6 +18,7 @@ import type { DateManager } from './DateManager.ts';
 import type { DriverSettingManager, SettingKey } from './DriverSettingManager.ts';
 import type { AppEvents } from './events.ts';
 import type { LogCache } from './LogCache.ts';
+import type { StillToCome } from './StillToCome.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 import { changedEntries, type Entry, readingOf, TypedEntries, takeOver } from './TypedEntries.ts';
 
@@ -30,6 +31,7 @@ interface DriverLogSurroundings {
   readonly events: AppEvents;
   readonly keys: StorageKeys;
   readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getSetting'>;
+  readonly toCome: Pick<StillToCome, 'isAnything'>;
 }
 
 type Signature = Pick<DriverLog, 'driverSignature' | 'certificationTime' | 'certificationTimezone'>;
@@ -47,8 +49,11 @@ export class DriverLogCache {
   constructor(surroundings: DriverLogSurroundings) {
     this.#with = surroundings;
     this.#typed = new TypedEntries(surroundings.keys, (log, some) => this.#neverSaid(log, some));
-    const { daos, events } = surroundings;
-    const noteAll = () => this.#typed.noteAll(latestVersions(daos.DriverLog.findAll()));
+    const { daos, events, toCome } = surroundings;
+    const noteAll = () => {
+      // A head that came before its records would seem to be typed, whatever it says.
+      if (!toCome.isAnything) this.#typed.noteAll(latestVersions(daos.DriverLog.findAll()));
+    };
     events.on('CacheLoaded', ({ entityType }) => entityType === DriverLog.type && noteAll());
     events.on('SyncComplete', noteAll);
   }
