@@ -16,7 +16,7 @@ interface CleanupSurroundings {
   readonly clock: Clock;
   readonly keys: StorageKeys;
   readonly stores: Stores;
-  readonly cache: Pick<LogCache, 'loadAll' | 'minDays'>;
+  readonly cache: Pick<LogCache, 'exchangedTypes' | 'loadAll' | 'minDays'>;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'setMaxDaysBack'>;
   readonly sync: { isSyncInProgress(): boolean };
   readonly toCome: Pick<StillToCome, 'has'>;
@@ -84,14 +84,15 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
     return times.length === 0 ? 0 : Math.max(Math.floor((clock.now() - Math.max(...times)) / dayMs), 0);
   }
 
-  #purge({ type, ended, patience, exchanged }: AgingType, message: string): void {
+  #purge({ type, ended, patience }: AgingType, message: string): void {
     const { cache, dates, stores } = this.#with;
     const limit = dates.dayStartDaysAgo(cache.minDays * patience + this.#idleDays());
+    const isExchanged = cache.exchangedTypes.includes(type);
     for (const record of new EntityDao(stores.live, type).findAll()) {
       const time = ended(record);
       if (time === null || time >= limit) continue;
       // What the server lacks stays, however old it is.
-      if (exchanged && !isSent(stores, record)) continue;
+      if (isExchanged && !isSent(stores, record)) continue;
       console.info(`${message} [${new Date(time).toISOString()}]`);
       // A record that only one of them has left would pass for one that the driver has made or deleted.
       stores.together(() => {

@@ -19,25 +19,23 @@ export interface AgingType {
   ended(record: RecordBase): number | null;
   /** How many times the usual days such a record is kept. */
   readonly patience: number;
-  /** Whether phone and server keep such records in agreement. */
-  readonly exchanged: boolean;
 }
 
 const aging = <R extends RecordBase>(
   type: RecordClass<R>,
   ended: (record: R) => number | null,
-  special: Partial<Pick<AgingType, 'patience' | 'exchanged'>> = {},
-): AgingType => ({ type, ended, patience: 1, exchanged: true, ...special });
+  patience = 1,
+): AgingType => ({ type, ended, patience });
 
 export const agingTypes: readonly AgingType[] = [
   aging(LogEvent, (event) => event.time),
   aging(DriverLog, (log) => log.time),
-  aging(CargoManifest, (load) => load.scheduledDeliveryTime, { patience: 12 }),
+  aging(CargoManifest, (load) => load.scheduledDeliveryTime, 12),
   aging(VehicleIssue, (issue) => issue.time),
   aging(DriverVehicle, (link) => link.dropoffTime),
   aging(DriverTrip, (trip) => trip.endTime),
   aging(DriverCargoManifest, (link) => link.deliveryTime),
-  aging(Notification, (notification) => notification.time, { exchanged: false }),
+  aging(Notification, (notification) => notification.time),
   // A message that waits for a connection stays.
-  aging(MessagePost, (post) => (post.pending ? null : post.time), { exchanged: false }),
+  aging(MessagePost, (post) => (post.pending ? null : post.time)),
 ];
