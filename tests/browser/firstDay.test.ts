@@ -115,6 +115,9 @@ for (const isOffline of [false, true]) {
     ]);
     await tapHeader(phone, 'Back');
 
+    // The phone is not in the time zone of the terminal, whose clock is the title.
+    await open(phone, 'Dashboard');
+    await expect(title(phone)).toHaveText(/ [AP]M CDT$/);
     await openDashboardMenu(phone, 'Sign out');
     // Otherwise the question would go on with a warning.
     await expect(phone.locator('ion-alert .alert-message')).toHaveText(/are you sure you want to logout\?$/);

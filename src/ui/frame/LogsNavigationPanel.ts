@@ -99,12 +99,10 @@ export class LogsNavigationPanel {
     this.#view.availableHours.textContent = hoursText(available);
   }
 
-  async #openDay(daysAgo: number): Promise<void> {
-    const { account, dates, events, history } = this.app;
+  #openDay(daysAgo: number): void {
+    const { account, dates, history } = this.app;
     closeMenus();
-    const isSignedIn = account.getLocalUser() !== null;
-    if (isSignedIn) dates.selectDay(dates.dayStartDaysAgo(daysAgo));
-    await history.goTo('LogsPage');
-    if (isSignedIn) events.fire('LinkEvent', { link: 'Logs' });
+    if (account.getLocalUser() !== null) dates.selectDay(dates.dayStartDaysAgo(daysAgo));
+    history.goTo('LogsPage');
   }
 }
