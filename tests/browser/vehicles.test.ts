@@ -180,6 +180,29 @@ for (const { refused, told } of failures) {
   });
 }
 
+test('a load that goes with the truck right after the drive is not dropped while driving', async ({
+  page,
+}) => {
+  await open(page);
+  await page.clock.fastForward('09:00');
+  await phone.evaluate(({ app: { cache, clock, selected }, take }) => {
+    take('T204', '13 06:10', null, 'NF-1');
+    const quarter = 15 * 60_000;
+    const nextQuarter = Math.ceil(clock.now() / quarter) * quarter;
+    for (const [status, time] of [
+      ['Driving', nextQuarter - 4 * quarter],
+      ['OnDutyNotDriving', nextQuarter],
+    ] as const) {
+      const change = cache.latestDutyStatus()?.copy();
+      if (change) cache.add(Object.assign(change, { id: null, uuid: status, status, time }));
+    }
+    const truck = cache.vehiclesInUse().find(({ vehicle }) => vehicle.assetId === '101');
+    selected.put('DriverVehicle', truck?.link ?? null);
+  });
+  await goTo('VehicleDropoffFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:31 PM');
+});
+
 test('correcting an old drop-off ends nothing that is in use today', async ({ page }) => {
   await open(page);
   await phone.evaluate(({ take }) => {

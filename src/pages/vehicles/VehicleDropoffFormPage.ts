@@ -1,4 +1,5 @@
 import {
+  CargoLogEvent,
   CargoManifest,
   DriverCargoManifest,
   DriverVehicle,
@@ -27,7 +28,9 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
 
   protected open(): DriverVehicle {
     const link = this.app.selected.get('DriverVehicle')?.copy() ?? new DriverVehicle();
-    proposeTime(this.app, VehicleLogEvent, link, 'dropoffTime');
+    // A load on the truck is dropped at the same time, and belongs under "On Duty".
+    const isHauling = this.app.cache.list(DriverCargoManifest).some((haul) => haul.deliveryTime === null);
+    proposeTime(this.app, isHauling ? CargoLogEvent : VehicleLogEvent, link, 'dropoffTime');
     return link;
   }
 
