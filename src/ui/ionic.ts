@@ -8,9 +8,6 @@ import { defineCustomElement as footer } from '@ionic/core/components/ion-footer
 import { defineCustomElement as header } from '@ionic/core/components/ion-header.js';
 import { defineCustomElement as input } from '@ionic/core/components/ion-input.js';
 import { defineCustomElement as item } from '@ionic/core/components/ion-item.js';
-import { defineCustomElement as itemOption } from '@ionic/core/components/ion-item-option.js';
-import { defineCustomElement as itemOptions } from '@ionic/core/components/ion-item-options.js';
-import { defineCustomElement as itemSliding } from '@ionic/core/components/ion-item-sliding.js';
 import { defineCustomElement as label } from '@ionic/core/components/ion-label.js';
 import { defineCustomElement as list } from '@ionic/core/components/ion-list.js';
 import { defineCustomElement as menu } from '@ionic/core/components/ion-menu.js';
@@ -28,8 +25,7 @@ initialize({ mode: 'ios', hardwareBackButton: false, innerHTMLTemplatesEnabled: 
 // biome-ignore format: one name a line would fill a page
 const components = [
   app, badge, button, checkbox, content, footer, header, input,
-  item, itemOption, itemOptions, itemSliding, label, list, menu,
-  refresher, refresherContent, spinner, title, toolbar,
+  item, label, list, menu, refresher, refresherContent, spinner, title, toolbar,
 ];
 // Each brings the components inside it along, `ion-icon` among them.
 for (const define of components) define();

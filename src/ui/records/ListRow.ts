@@ -1,8 +1,14 @@
+import '../ionic.ts';
 import './logRows.css';
+import { defineCustomElement as defineOption } from '@ionic/core/components/ion-item-option.js';
+import { defineCustomElement as defineOptions } from '@ionic/core/components/ion-item-options.js';
+import { defineCustomElement as defineSliding } from '@ionic/core/components/ion-item-sliding.js';
 import { statusBadge } from '../../graph/statusBadge.ts';
 import type { DutyStatus } from '../../records/DutyStatus.ts';
 import { Badge } from '../frame/Badge.ts';
 import { iconNamed } from '../icons.ts';
+
+for (const define of [defineOption, defineOptions, defineSliding]) define();
 
 /** What a row of a list shows, and what the driver can do with it. */
 export interface Row {
