@@ -29,6 +29,18 @@ export const isWithin =
   ({ time }: Timed) =>
     time !== null && start <= time && time <= end;
 
+const compare = (a: string | null, b: string | null) => ((a ?? '') < (b ?? '') ? -1 : Number(a !== b));
+
 /** As the log lists its events. Of two at one instant the same comes first on each phone, whatever was edited since. */
 export const latestEventFirst = (a: Timed & Versioned, b: Timed & Versioned) =>
-  latestFirst(a, b) || ((a.uuid ?? '') < (b.uuid ?? '') ? -1 : Number(a.uuid !== b.uuid));
+  latestFirst(a, b) || compare(a.uuid, b.uuid);
+
+interface PickedUp {
+  pickupTime: number | null;
+}
+
+/** Sorts what the driver has taken. Of two taken at one instant the same comes first, whatever was edited since. */
+export const earliestPickupFirst =
+  <R extends PickedUp>(uuidOf: (link: R) => string | null) =>
+  (a: R, b: R) =>
+    (a.pickupTime ?? 0) - (b.pickupTime ?? 0) || compare(uuidOf(a), uuidOf(b));

@@ -63,6 +63,10 @@ describe('the header of a new day', () => {
       new DriverCargoManifest({ cargoManifestUuid: 'L', driverUuid, pickupTime: at('20 07:00') }),
     );
 
+    // Whatever is edited since, they are named in the order in which she took them.
+    const [trailer] = phone.cache.driverVehiclesOfVehicle('B7');
+    if (trailer) phone.cache.update(Object.assign(trailer.copy(), { pickupComments: 'Dirty' }));
+
     const log = logs.getOrCreateLog(today, zone);
     expect(log).toMatchObject({
       id: null,
@@ -71,7 +75,7 @@ describe('the header of a new day', () => {
       assetUuid: driverUuid,
       driverName: 'Maria Ortega',
       codriverName: null,
-      vehicleNumbers: 'T1, B7',
+      vehicleNumbers: 'B7, T1',
       tractorNumbers: 'T1',
       trailerNumbers: 'B7',
       manifestNumbers: '4711',

@@ -197,5 +197,5 @@ export class DriverLogCache {
   }
 }
 
-/** A vehicle or load that was edited since is listed last. */
+/** Another phone or version may have listed vehicles and loads in another order. */
 const sorted = (list: string) => list.split(', ').sort().join();

@@ -5,6 +5,7 @@ import {
   classOf,
   Driver,
   DriverSetting,
+  earliestPickupFirst,
   type Long,
   latestEventFirst,
   latestVersions,
@@ -92,11 +93,15 @@ export class EntityCache {
         arrange: (events) => latestVersions(events).sort(latestEventFirst),
         versionsOf: (uuid) => stores.live.query('findLogEventAllByUUID', { uuid }),
       }),
-      item(daos.DriverVehicle, { load: () => daos.DriverVehicle.findByDateRange(start(), end()) }),
+      item(daos.DriverVehicle, {
+        load: () => daos.DriverVehicle.findByDateRange(start(), end()),
+        arrange: (links) => [...links].sort(earliestPickupFirst(({ vehicleUuid }) => vehicleUuid)),
+      }),
       item(daos.DriverContact),
       item(daos.DriverTrip, { load: () => daos.DriverTrip.findByDateRange(start(), end()) }),
       item(daos.DriverCargoManifest, {
         load: () => daos.DriverCargoManifest.findByDateRange(start(), dates.dayEndDaysAhead(30)),
+        arrange: (links) => [...links].sort(earliestPickupFirst((link) => link.cargoManifestUuid)),
       }),
       item(daos.CargoManifest, {
         load: () => daos.CargoManifest.findByDriverUuidAndDate(driver(), start()),
@@ -139,7 +144,7 @@ export class EntityCache {
     this.#eventsEnabled = enabled;
   }
 
-  /** All cached records of a type or kind, in cache order: log events newest first. */
+  /** All cached records of a type or kind, in cache order: log events newest first, pick-ups oldest first. */
   list<R extends RecordBase>(type: RecordClass<R>): readonly R[] {
     const { dao, records } = this.#itemsOf(type);
     const all = records as readonly RecordBase[] as readonly R[];

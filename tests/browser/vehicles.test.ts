@@ -92,7 +92,7 @@ test('one power unit at a time, and a trailer only behind one', async ({ page })
   await tapHeader(page, 'Done');
   // As it has always been, a new pick-up leads past the list.
   await expect(title(page)).toHaveText('4:15 PM CDT');
-  expect(await vehicles()).toEqual(['T204 13 06:10 -', '101 12 00:00 - 13 16:15', 'B7 13 16:15 -']);
+  expect(await vehicles()).toEqual(['101 12 00:00 - 13 16:15', 'T204 13 06:10 -', 'B7 13 16:15 -']);
 
   await goTo('VehicleTypePage');
   await page.getByText('Semi Truck').tap();
@@ -170,7 +170,7 @@ for (const { refused, told } of failures) {
     await tapHeader(page, 'Done');
     await answer(page, 'Dropoff Trailer', 'Yes');
     await expect(title(page)).toHaveText('4:15 PM CDT');
-    expect(await vehicles()).toEqual(['T204 13 06:10 - 13 16:15', '101 12 00:00 - 13 16:15']);
+    expect(await vehicles()).toEqual(['101 12 00:00 - 13 16:15', 'T204 13 06:10 - 13 16:15']);
     const load = await phone.evaluate(({ app }) => {
       const [link] = app.cache.driverCargoManifestsInRange(0, Date.now());
       const [load] = app.cache.openCargoManifests();
@@ -254,7 +254,7 @@ test('who closes a question without an answer has given nothing back', async ({ 
   await tapHeader(page, 'Done');
   await answer(page, 'Dropoff Trailer & Load?', 'No');
   await expect(title(page)).toHaveText('4:15 PM CDT');
-  expect(await vehicles()).toEqual(['T204 13 06:10 -', '101 12 00:00 - 13 16:15']);
+  expect(await vehicles()).toEqual(['101 12 00:00 - 13 16:15', 'T204 13 06:10 -']);
 });
 
 test('the first set-up picks up at once what is entered, and can be left out', async ({ page }) => {

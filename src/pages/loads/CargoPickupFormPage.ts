@@ -36,11 +36,8 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
     return link;
   }
 
-  /** What the driver has now comes first, whatever else was in use on the days in question. */
   get #trailers() {
-    const present = new Set(this.app.cache.activeTrailersAndStraightTrucks());
-    const offered = offeredVehicles(this.app).filter(({ type }) => carriesLoads(type));
-    return offered.sort((a, b) => Number(present.has(b)) - Number(present.has(a)));
+    return offeredVehicles(this.app).filter(({ type }) => carriesLoads(type));
   }
 
   protected override fill(): void {

@@ -1,4 +1,11 @@
-import { CargoManifest, DriverCargoManifest, type DriverVehicle, Vehicle } from '../../records/index.ts';
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  type DriverVehicle,
+  isPowerUnit,
+  Vehicle,
+  type VehicleInUse,
+} from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 import type { AppServices } from '../AppServices.ts';
 import { listSelect } from '../fields/ListSelect.ts';
@@ -26,10 +33,13 @@ export function offeredDriverCargoManifests({ cache, dates, selected }: App): re
     : cache.list(DriverCargoManifest);
 }
 
-/** The vehicles of the offered links that are known, each once. */
-export const offeredVehicles = (app: App): Vehicle[] => [
-  ...new Set(app.cache.vehiclesInUse(offeredDriverVehicles(app)).map(({ vehicle }) => vehicle)),
-];
+/** The vehicles of the offered links that are known, each once: first what the driver has now, a truck before its trailers. */
+export function offeredVehicles(app: App): Vehicle[] {
+  const rank = ({ link, vehicle }: VehicleInUse) =>
+    2 * Number(link.dropoffTime !== null) + Number(!isPowerUnit(vehicle.type));
+  const offered = app.cache.vehiclesInUse(offeredDriverVehicles(app)).sort((a, b) => rank(a) - rank(b));
+  return [...new Set(offered.map(({ vehicle }) => vehicle))];
+}
 
 export const uuidsOf = (records: readonly { readonly uuid: string | null }[]): string[] =>
   records.flatMap(({ uuid }) => uuid ?? []);
