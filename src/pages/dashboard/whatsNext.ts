@@ -8,6 +8,7 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
+import { timeOfNewStatus } from '../../ui/forms/times.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
@@ -91,12 +92,12 @@ async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, 
 
 /** A change that begins now and here, as far as the phone knows. */
 function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent {
-  const { cache, clock, dates, location, settings } = app;
+  const { cache, dates, location, settings } = app;
   const latest = cache.latestDutyStatus();
   const unit = settings.distanceUnit();
   const event = new DutyStatusLogEvent({
     ...place,
-    time: dates.roundTime(clock.now()),
+    time: timeOfNewStatus(app),
     timezone: dates.getTerminalTimeZone(),
     odometer: latest && readingIn(unit, latest),
     odometerUnits: unit,

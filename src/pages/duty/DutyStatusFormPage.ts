@@ -23,7 +23,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
-import { timeRow, wallClock } from '../../ui/forms/times.ts';
+import { timeOfNewStatus, timeRow, wallClock } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 import { Owner } from '../../ui/owner.ts';
 import { openDestinationForm } from '../../ui/records/destination.ts';
@@ -65,13 +65,13 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   #asksForDestination = false;
 
   protected override open(): DutyStatusLogEvent {
-    const { clock, dates, selectedDutyStatusEvent } = this.app;
+    const { dates, selectedDutyStatusEvent } = this.app;
     const dayStart = dates.selectedDayStart();
     const isToday = dayStart === dates.dayStartDaysAgo(0);
     return (
       selectedDutyStatusEvent.getSelected()?.copy() ??
       new DutyStatusLogEvent({
-        time: isToday ? dates.roundTime(clock.now()) : dayStart,
+        time: isToday ? timeOfNewStatus(this.app) : dayStart,
         timezone: dates.getTerminalTimeZone(),
       })
     );

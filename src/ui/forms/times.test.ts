@@ -3,6 +3,7 @@ import {
   CargoLogEvent,
   type DutyStatus,
   DutyStatusLogEvent,
+  FuelLogEvent,
   type LogEvent,
   type RecordClass,
   StateLineLogEvent,
@@ -12,19 +13,18 @@ import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import { timeOfNewRecord } from './times.ts';
+import { timeOfNewRecord, timeOfNewStatus } from './times.ts';
 
 const quarter = 15 * minuteMs;
 
-/** At 12:10, by a log that counts in quarters of an hour. */
-function proposed(kind: RecordClass<LogEvent>, change: [DutyStatus, string], passed: string | null): string {
+/** A log that counts in quarters of an hour, with a change of status. */
+function logAt(now: string, [status, time]: [DutyStatus, string], passed: string | null = null): AppServices {
   const { cache, clock } = new TestPhone();
-  clock.advance(at('20 12:10') - clock.now());
+  clock.advance(at(`20 ${now}`) - clock.now());
   cache.add(event(DutyStatusLogEvent, { time: at('20 06:00'), status: 'OffDuty' }));
-  const [status, time] = change;
   cache.add(event(DutyStatusLogEvent, { time: at(`20 ${time}`), status }));
   const selected = passed && event(DutyStatusLogEvent, { time: at(`20 ${passed}`) });
-  const app = {
+  return {
     cache,
     clock,
     dates: {
@@ -33,7 +33,6 @@ function proposed(kind: RecordClass<LogEvent>, change: [DutyStatus, string], pas
     },
     selectedDutyStatusEvent: { getSelected: () => selected },
   } as unknown as AppServices;
-  return formatInZone('HH:mm', timeOfNewRecord(app, kind).time, zone);
 }
 
 test.each<[name: string, RecordClass<LogEvent>, change: [DutyStatus, string], time: string, passed?: string]>(
@@ -46,5 +45,19 @@ test.each<[name: string, RecordClass<LogEvent>, change: [DutyStatus, string], ti
     ['a load, before a change entered for later', CargoLogEvent, ['OnDutyNotDriving', '14:00'], '12:10'],
   ],
 )('%s', (_name, kind, change, time, passed) => {
-  expect(proposed(kind, change, passed ?? null)).toBe(time);
+  const proposed = timeOfNewRecord(logAt('12:10', change, passed), kind).time;
+  expect(formatInZone('HH:mm', proposed, zone)).toBe(time);
+});
+
+test.each<[name: string, now: string, record: [RecordClass<LogEvent>, string] | null, time: string]>([
+  ['a change of status is rounded', '12:06', null, '12:00'],
+  ['but not to before what was done until then', '12:06', [FuelLogEvent, '12:04'], '12:05'],
+  ['nor to the same minute', '12:04', [FuelLogEvent, '12:04'], '12:05'],
+  ['what lies further back is of no concern', '12:06', [FuelLogEvent, '11:59'], '12:00'],
+  ['nor is what was wrong before', '12:06', [StateLineLogEvent, '12:04'], '12:00'],
+  ['rounded up, it follows anyway', '12:09', [FuelLogEvent, '12:08'], '12:15'],
+])('%s', (_name, now, record, time) => {
+  const app = logAt(now, ['OnDutyNotDriving', '11:00']);
+  if (record) app.cache.add(event(record[0], { time: at(`20 ${record[1]}`) }));
+  expect(formatInZone('HH:mm', timeOfNewStatus(app), zone)).toBe(time);
 });

@@ -1,5 +1,5 @@
 import type { LogEvent, RecordBase, RecordClass } from '../../records/index.ts';
-import { recordKindOf } from '../../records/index.ts';
+import { latestFirst, recordKind, recordKindOf } from '../../records/index.ts';
 import { inZone, minuteMs, truncateToMinute, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type DateTimePickerTextBox, dateTimeBox } from '../fields/datePickers.ts';
@@ -35,6 +35,20 @@ function presentTime({ cache, clock, dates }: Surroundings, kind: RecordClass<Lo
   const wasRoundedUp = change.time === dates.roundTime(now);
   const isOfChange = change.status === belongsIn && cache.dutyStatusValueAt(now) !== belongsIn;
   return wasRoundedUp && isOfChange ? change.time + minuteMs : now;
+}
+
+/**
+ * When a change of status happens that is entered now. Where rounding would lead back before something that was recorded
+ * under the present status, it follows that: who takes on a load and drives off has not taken it on while driving.
+ */
+export function timeOfNewStatus({ cache, clock, dates }: Surroundings): number {
+  const now = clock.now();
+  const present = cache.dutyStatusValueAt(now);
+  const passedOver = cache
+    .nonDutyEventsInRange(dates.roundTime(now), now)
+    .filter((record) => recordKind(record).belongsIn === present);
+  const [last] = passedOver.sort(latestFirst);
+  return last?.time == null ? dates.roundTime(now) : truncateToMinute(last.time + minuteMs);
 }
 
 /** A record with an instant of that name, and the zone in which it was entered. */
