@@ -204,16 +204,21 @@ test('the cards lead to the day with violations, to the load and to the destinat
   await expect(page.getByRole('heading', { name: 'Tue Oct 13' })).toBeVisible();
 });
 
-test('whoever signs in is where the phone is', async ({ page }) => {
+test('whoever signs in is where the phone is, counted in the units of that driver', async ({ page }) => {
   const app = await open(page);
   await app.evaluate(async (app) => {
     const path = '/src/records/index.ts';
     const { Address } = (await import(path)) as typeof import('../../src/records/index.ts');
-    app.location.currentAddress = new Address({ city: 'Joliet', state: 'IL' });
+    const fromPlace = { local: true, distance: 2, distanceUnits: 'MILE', direction: 'SE' };
+    app.location.currentAddress = new Address({ city: 'Joliet', state: 'IL', ...fromPlace });
+    app.settings.setSetting('units.of.measure', 'Metric');
     app.dashboard.clear();
     await app.history.goTo('DashboardPage');
   });
   await expect(page.locator('#notificationsCurrentLocation')).toHaveText('Joliet, IL');
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await page.getByRole('button', { name: 'On Duty' }).click();
+  await expect(page.getByText('3.22 km. SE of Joliet')).toBeVisible();
 });
 
 test('signing out leaves nothing of the driver on the screen', async ({ page }) => {

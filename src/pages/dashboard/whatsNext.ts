@@ -1,4 +1,4 @@
-import { type DistanceUnit, odometerInUnits } from '../../hos/distance.ts';
+import { type DistanceUnit, inUnits, odometerInUnits } from '../../hos/distance.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import {
   type DutyStatus,
@@ -110,7 +110,12 @@ function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent 
   if (address?.local) {
     // It says itself how far away the place is; its coordinates are those of the phone.
     const { direction, distance, distanceUnits } = address;
-    Object.assign(event, { direction, distance, distanceUnits });
+    // The unit may have been chosen since: a new driver knows the place before the units.
+    Object.assign(event, {
+      direction,
+      distance: inUnits(distance, distanceUnits, unit),
+      distanceUnits: unit,
+    });
   } else if (address && position && address.latitude !== null && address.longitude !== null) {
     const { latitude, longitude } = address;
     Object.assign(event, offsetFrom({ latitude, longitude }, position, unit));
