@@ -11,6 +11,7 @@ function setUp() {
     isSignedIn: true,
     mayTrack: true,
     latestDutyStatus: null as DutyStatusLogEvent | null,
+    isLogToCome: false,
   };
   const tracking = new BackgroundGeolocation({
     clock,
@@ -21,6 +22,7 @@ function setUp() {
       getLocalUser: () =>
         phone.isSignedIn ? new LocalUser({ token: 'token', email: 'driver@example.com' }) : null,
     },
+    toCome: { has: () => phone.isLogToCome },
     uploadAddress: 'https://example.com/Location',
   });
   return { clock, events, phone, tracking };
@@ -63,6 +65,13 @@ test('tracking follows duty status and setting, and ends at sign-out', () => {
 
   tracking.init();
   expect(told()).toEqual(['configure token driver@example.com', 'start']);
+
+  phone.isLogToCome = true;
+  events.fire('LocalUserAvailable');
+  expect(told()).toEqual(['configure token driver@example.com', 'stop']);
+  phone.isLogToCome = false;
+  events.fire('CacheLoaded', { entityType: 'any' });
+  expect(told()).toEqual(['start']);
 
   phone.latestDutyStatus = atHome;
   events.fire('CacheEntityAdded', { entity: atHome });

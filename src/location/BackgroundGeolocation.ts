@@ -6,6 +6,7 @@ import type { AccountService } from '../services/AccountService.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
 import type { LogCache } from '../services/LogCache.ts';
+import type { StillToCome } from '../services/StillToCome.ts';
 
 /** What it needs of the other services. */
 export interface TrackingSurroundings {
@@ -14,6 +15,7 @@ export interface TrackingSurroundings {
   readonly settings: Pick<DriverSettingManager, 'getBoolean'>;
   readonly cache: Pick<LogCache, 'latestDutyStatus'>;
   readonly account: Pick<AccountService, 'getLocalUser'>;
+  readonly toCome: Pick<StillToCome, 'has'>;
   /** Where the phone's position recorder sends what it records. */
   readonly uploadAddress: string;
 }
@@ -92,7 +94,9 @@ export class BackgroundGeolocation {
   }
 
   #isTrackingWanted(): boolean {
-    const { cache, settings } = this.#with;
+    const { cache, settings, toCome } = this.#with;
+    // Whether he wants it, and whether he is at home, is known once his settings and his log are there.
+    if (toCome.has('log')) return false;
     if (!settings.getBoolean('tracking.location', true)) return false;
     const latest = cache.latestDutyStatus();
     return !(latest?.status === 'OffDuty' && latest.atHome);

@@ -44,6 +44,7 @@ function setUp(changed: { online?: boolean; maps?: boolean } = {}) {
     settings: { getBoolean: (key) => phone.settings[key] ?? null, distanceUnit: () => 'KM' },
     cache: { latestDutyStatus: () => null },
     account: { getLocalUser: () => null },
+    toCome: { has: () => false },
     findPosition: phone.findPosition,
     watchBattery: (report) => {
       phone.battery = report;

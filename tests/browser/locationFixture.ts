@@ -49,6 +49,7 @@ export async function openLocation() {
   const manager = new LocationManager({
     clock: systemClock,
     events,
+    toCome: { has: () => false },
     tasks: { addTask() {} },
     settings: { getBoolean: (key) => settings[key] ?? null, distanceUnit: () => 'MILE' },
     cache: { latestDutyStatus: () => dutyStatus },
