@@ -5,6 +5,7 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 export class CarrierItemSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
   protected readonly changes = { types: [Carrier], delay: 100 };
+  protected override readonly headings = { carriers: 'Select Carrier' };
 
   protected rows() {
     const { cache, clock, history, selectedCarrier } = this.app;
@@ -21,7 +22,7 @@ export class CarrierItemSelectPage extends ListPage {
       );
     this.setHeader({ title: carriers.length === 0 ? 'No Carriers' : 'Account' });
     return {
-      'Select Carrier': carriers.map((carrier) => ({
+      carriers: carriers.map((carrier) => ({
         title: carrier.name,
         open() {
           selectedCarrier.carrier = carrier;

@@ -5,13 +5,14 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 export class TerminalSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
   protected readonly changes = { types: [Terminal], delay: 100 };
+  protected override readonly headings = { terminalList: 'Select Terminal' };
 
   protected rows() {
     const { cache, history, selected, selectedCarrier } = this.app;
     const terminals = cache.terminalsOfCarrier(selectedCarrier.carrier?.uuid ?? null);
     this.setHeader({ title: terminals.length === 0 ? 'No Terminals' : 'Account' });
     return {
-      'Select Terminal': terminals.map((terminal) => ({
+      terminalList: terminals.map((terminal) => ({
         title: placeText(terminal),
         open() {
           selected.put('Terminal', terminal);

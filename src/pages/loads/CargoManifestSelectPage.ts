@@ -12,9 +12,11 @@ export class CargoManifestSelectPage extends ListPage {
   protected rows() {
     const { cache, history } = this.app;
     const showLoads = () => history.goTo('CargoManifestsPage');
-    return cache
-      .unassignedCargoManifests()
-      .map((load) => loadRow(this.app, this.owner, load, 'CargoPickupFormPage', showLoads));
+    return {
+      cargoManifestList: cache
+        .unassignedCargoManifests()
+        .map((load) => loadRow(this.app, this.owner, load, 'CargoPickupFormPage', showLoads)),
+    };
   }
 
   protected override onDone(): void {

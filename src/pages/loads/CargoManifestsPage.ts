@@ -24,9 +24,11 @@ export class CargoManifestsPage extends ListPage {
     const { cache, clock } = this.app;
     const isDeclined = (load: CargoManifest) => ['rejected', 'cancelled'].includes(cache.loadProgress(load));
     const loads = cache.list(CargoManifest).filter((load) => !isDeclined(load));
-    return sortLoads(loads, clock.now(), 'latest first').map((load) =>
-      loadRow(this.app, this.owner, load, 'CargoFormPage'),
-    );
+    return {
+      cargos: sortLoads(loads, clock.now(), 'latest first').map((load) =>
+        loadRow(this.app, this.owner, load, 'CargoFormPage'),
+      ),
+    };
   }
 
   protected override onDone(): void {

@@ -5,6 +5,7 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 export class CarrierSelectPage extends ListPage {
   override readonly header = { title: 'Loads', done: null };
   protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0 };
+  protected override readonly headings = { carrierList: 'Select Carrier' };
 
   protected rows() {
     const { cache, dates, history, selected } = this.app;
@@ -14,7 +15,7 @@ export class CarrierSelectPage extends ListPage {
       // A load may still have to be entered on the day with whose beginning the work ended.
       .filter((assignment) => assignment.isInForce(start, end) || assignment.dateTerminated === start);
     return {
-      'Select Carrier': assignments.map((assignment) => ({
+      carrierList: assignments.map((assignment) => ({
         title: cache.findByUuid(Carrier, assignment.carrierUuid)?.name ?? '',
         open() {
           selected.put('DriverTerminal', assignment);

@@ -9,12 +9,14 @@ export class DriverCargoManifestSelectPage extends ListPage {
 
   protected rows() {
     const { cache, history, selected } = this.app;
-    return offeredDriverCargoManifests(this.app).map((link) => ({
-      title: cache.findByUuid(CargoManifest, link.cargoManifestUuid)?.billNumber ?? '',
-      open() {
-        selected.put('DriverCargoManifest', link);
-        history.goTo('CargoDeliveryFormPage');
-      },
-    }));
+    return {
+      cargoManifestList: offeredDriverCargoManifests(this.app).map((link) => ({
+        title: cache.findByUuid(CargoManifest, link.cargoManifestUuid)?.billNumber ?? '',
+        open() {
+          selected.put('DriverCargoManifest', link);
+          history.goTo('CargoDeliveryFormPage');
+        },
+      })),
+    };
   }
 }

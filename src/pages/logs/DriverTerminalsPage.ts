@@ -7,6 +7,7 @@ import { terminalsOfRange } from './sendLogs.ts';
 export class DriverTerminalsPage extends ListPage {
   override readonly header = { done: null };
   protected readonly changes = { types: [DriverTerminal, Carrier], delay: 100 };
+  protected override readonly headings = { driverTerminals: 'Select Carrier' };
   protected override readonly order = 'as given';
 
   protected rows() {
@@ -14,7 +15,7 @@ export class DriverTerminalsPage extends ListPage {
     const carriers = terminalsOfRange(this.app).map((terminal) =>
       this.#row(cache.findByUuid(Carrier, terminal.carrierUuid)?.name ?? 'Missing carrier', terminal),
     );
-    return { 'Select Carrier': [this.#row('All Carriers', null), ...byTitle(carriers)] };
+    return { driverTerminals: [this.#row('All Carriers', null), ...byTitle(carriers)] };
   }
 
   #row(title: string, terminal: DriverTerminal | null): Row {

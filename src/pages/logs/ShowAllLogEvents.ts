@@ -9,6 +9,6 @@ export class ShowAllLogEvents extends ListPage {
   protected override readonly order = 'as given';
 
   protected rows() {
-    return recordsOfSelectedDay(this.app).map((record) => recordRow(this.app, record));
+    return { logEvents: recordsOfSelectedDay(this.app).map((record) => recordRow(this.app, record)) };
   }
 }

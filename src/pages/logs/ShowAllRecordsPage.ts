@@ -20,7 +20,7 @@ export class ShowAllRecordsPage extends ListPage {
     const { cache, dates } = this.app;
     const records = cache.nonDutyEventsInRange(0, dates.dayEndDaysAhead(1)).sort(latestFirst);
     this.setHeader({ title: countText(records.length, 'No Records', '1 Record', 'Records') });
-    return records.map((record) => recordRow(this.app, record, false));
+    return { logEvents: records.map((record) => recordRow(this.app, record, false)) };
   }
 
   /** What is added is about today, whichever day or record was looked at before. */

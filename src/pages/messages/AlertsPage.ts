@@ -49,7 +49,7 @@ export class AlertsPage extends ListPage {
   protected rows() {
     const notifications = this.app.cache.list(Notification).toSorted(latestFirst);
     this.setHeader({ title: countText(notifications.length, 'No events', '1 event', 'events') });
-    return notifications.map((notification) => this.#row(notification));
+    return { alertsList: notifications.map((notification) => this.#row(notification)) };
   }
 
   #row(notification: Notification): Row {

@@ -15,6 +15,11 @@ type ContactCall = 'acceptDriverContact' | 'deleteDriverContact';
 export class ContactsPage extends ListPage {
   override readonly header = { title: 'Loading Contacts...', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [DriverContact], delay: 100 };
+  protected override readonly headings = {
+    managers: 'Managers',
+    contacts: 'Contacts',
+    requestedContacts: 'Requested Contacts',
+  };
 
   /** Asks the server again for the people whom it did not tell. */
   readonly #awaitService = this.owner.debounce(minuteMs, () => this.refresh());
@@ -67,9 +72,9 @@ export class ContactsPage extends ListPage {
     const known = this.app.cache.list(DriverContact);
     const rowsOf = (contacts: DriverContact[]) => contacts.map((contact) => this.#contactRow(contact));
     return {
-      Managers: this.app.selectedContact.managers.map((manager) => this.#managerRow(manager)),
-      Contacts: rowsOf(known.filter(({ accepted }) => accepted)),
-      'Requested Contacts': rowsOf(known.filter(({ accepted }) => !accepted)),
+      managers: this.app.selectedContact.managers.map((manager) => this.#managerRow(manager)),
+      contacts: rowsOf(known.filter(({ accepted }) => accepted)),
+      requestedContacts: rowsOf(known.filter(({ accepted }) => !accepted)),
     };
   }
 

@@ -9,7 +9,7 @@ export class DriverTripsPage extends ListPage {
 
   protected rows() {
     const { cache, dates, history, selected } = this.app;
-    return cache.activeDriverTrips().map((trip) => {
+    const driverTrips = cache.activeDriverTrips().map((trip) => {
       const { startTime, tripNumber } = trip;
       const day = startTime && formatInZone('MMM Do', startTime, dates.getTerminalTimeZone());
       return {
@@ -21,5 +21,6 @@ export class DriverTripsPage extends ListPage {
         },
       };
     });
+    return { driverTrips };
   }
 }

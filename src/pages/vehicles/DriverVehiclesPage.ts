@@ -10,6 +10,7 @@ import { loadedVehicleQuestion } from './vehicleQuestions.ts';
 export class DriverVehiclesPage extends ListPage {
   override readonly header = { title: 'Select Vehicle', done: null };
   protected readonly changes = { types: [DriverVehicle], delay: 50 };
+  protected override readonly headings = { driverVehicles: 'Operating', droppedOffVehicles: 'Dropped Off' };
   /** The latest first. */
   protected override readonly order = 'as given';
 
@@ -20,8 +21,8 @@ export class DriverVehiclesPage extends ListPage {
     );
     const isInUse = ({ dropoffTime }: DriverVehicle) => dropoffTime === null;
     return {
-      Operating: links.filter(isInUse).map((link) => this.#row(link)),
-      'Dropped Off': links.filter((link) => !isInUse(link)).map((link) => this.#row(link)),
+      driverVehicles: links.filter(isInUse).map((link) => this.#row(link)),
+      droppedOffVehicles: links.filter((link) => !isInUse(link)).map((link) => this.#row(link)),
     };
   }
 

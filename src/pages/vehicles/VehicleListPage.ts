@@ -18,6 +18,7 @@ import { pickupObstacle } from './vehicleQuestions.ts';
 export class VehicleListPage extends ListPage {
   override readonly header = { title: 'Vehicles', back: null, done: addButton, menus: true };
   protected readonly changes = { types: [Vehicle], delay: 10 };
+  protected override readonly headings = { vehicles: 'Operating', availableVehicles: 'Available' };
 
   override shown(): void {
     this.app.history.restartDepth();
@@ -31,8 +32,8 @@ export class VehicleListPage extends ListPage {
     const isInUse = ({ uuid }: Vehicle) => cache.activeDriverVehicleOfVehicle(uuid) !== null;
     const vehicles = cache.list(Vehicle);
     return {
-      Operating: vehicles.filter(isInUse).map((vehicle) => this.#row(vehicle)),
-      Available: vehicles.filter((vehicle) => !isInUse(vehicle)).map((vehicle) => this.#row(vehicle)),
+      vehicles: vehicles.filter(isInUse).map((vehicle) => this.#row(vehicle)),
+      availableVehicles: vehicles.filter((vehicle) => !isInUse(vehicle)).map((vehicle) => this.#row(vehicle)),
     };
   }
 

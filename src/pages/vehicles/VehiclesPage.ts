@@ -10,18 +10,20 @@ export class VehiclesPage extends ListPage {
 
   protected rows() {
     const { cache, history, selected } = this.app;
-    return cache
-      .list(Vehicle)
-      .filter(({ type, uuid }) => type === this.#type && !cache.activeDriverVehicleOfVehicle(uuid))
-      .map((vehicle) => ({
-        title: vehicle.assetId,
-        note: vehicle.licensePlate,
-        open() {
-          selected.put('Vehicle', vehicle);
-          selected.put('DriverVehicle', null);
-          history.goTo('VehiclePickupFormPage');
-        },
-      }));
+    return {
+      vehicles: cache
+        .list(Vehicle)
+        .filter(({ type, uuid }) => type === this.#type && !cache.activeDriverVehicleOfVehicle(uuid))
+        .map((vehicle) => ({
+          title: vehicle.assetId,
+          note: vehicle.licensePlate,
+          open() {
+            selected.put('Vehicle', vehicle);
+            selected.put('DriverVehicle', null);
+            history.goTo('VehiclePickupFormPage');
+          },
+        })),
+    };
   }
 
   /** The new vehicle is then there to be chosen. */

@@ -20,31 +20,36 @@ function rootOfLists(): HTMLElement {
 export abstract class ListPage extends LivePage {
   /** "as given": the records have an order of their own. */
   protected readonly order: 'by title' | 'as given' = 'by title';
+  /** What stands above a list, by its name. */
+  protected readonly headings: Readonly<Record<string, string>> = {};
   protected readonly view = { element: rootOfLists() };
   readonly #lists = new Map<string, RowList>();
 
-  /** The records as they are now. Where there are several lists, each stands below its heading. */
-  protected abstract rows(): Row[] | Readonly<Record<string, Row[]>>;
+  /** The records as they are now, by the name of their list. */
+  protected abstract rows(): Readonly<Record<string, Row[]>>;
 
   protected refresh(): void {
-    const rows = this.rows();
-    for (const [heading, list] of Object.entries(Array.isArray(rows) ? { '': rows } : rows)) {
-      this.#list(heading).rows = this.order === 'by title' ? byTitle(list) : list;
+    for (const [name, rows] of Object.entries(this.rows())) {
+      this.#list(name).rows = this.order === 'by title' ? byTitle(rows) : rows;
     }
   }
 
-  #list(heading: string): RowList {
-    const known = this.#lists.get(heading);
+  #list(name: string): RowList {
+    const known = this.#lists.get(name);
     if (known) return known;
-    const title = document.createElement('h2');
-    title.className = 'list-heading';
-    title.textContent = heading;
     const element = document.createElement('ion-list');
     element.inset = true;
-    if (heading) element.ariaLabel = heading;
-    this.element.append(...(heading ? [title] : []), element);
+    element.dataset.field = name;
+    const heading = this.headings[name];
+    if (heading) {
+      const title = document.createElement('h2');
+      title.className = 'list-heading';
+      title.textContent = element.ariaLabel = heading;
+      this.element.append(title);
+    }
+    this.element.append(element);
     const list = new RowList(element, this.owner);
-    this.#lists.set(heading, list);
+    this.#lists.set(name, list);
     return list;
   }
 }
