@@ -10,6 +10,9 @@ import type {
 /** Entity types travel as full type names, such as "com.kovrelin.transportation.assets.data.DriverTrip". */
 type TypeName = string;
 
+export type LinkId =
+  'Dashboard' | 'Logs' | 'Messages' | 'Settings' | 'EnforcementView' | 'Vehicles' | 'Loads';
+
 /** What happened, and what is told about it. `null`: the name says it all. */
 export interface AppEventDetails {
   AddressChanged: { address: Address };
@@ -35,6 +38,7 @@ export interface AppEventDetails {
   ELDScanCompleted: null;
   ELDScanStarted: null;
   EnforcementViewEnabled: { enabled: boolean };
+  LinkEvent: { link: LinkId };
   LocalUserAvailable: null;
   LocationChanged: null;
   LogPopoverVisibility: { visible: boolean };

@@ -42,6 +42,7 @@ export class AppHeader {
     });
     events.on('DateChanged', () => this.#showDay());
     events.on('DateSelectionEnabled', (enabled) => this.#enableDates(enabled));
+    events.on('LinkEvent', ({ link }) => this.#followLink(link));
     events.on('BackButtonVisibility', ({ visible, label }) => {
       view.headerBackButton.textContent = label;
       show(view.headerBackButton, visible);
@@ -92,6 +93,18 @@ export class AppHeader {
     this.#showArrows(dates.previousEnabled || dates.nextEnabled);
     headerLeftButton.disabled = !dates.previousEnabled;
     headerRightButton.disabled = !dates.nextEnabled;
+  }
+
+  #followLink(link: AppEventDetails['LinkEvent']['link']): void {
+    if (link === 'Logs' && this.pageShowsDays()) {
+      this.#dateMode = true;
+      this.#showDay();
+      this.#showArrows(true);
+    } else if (link === 'Dashboard' || link === 'EnforcementView') {
+      this.#dateMode = false;
+      this.#view.headerTitle.textContent = 'KOVRELIN';
+      this.#showArrows(false);
+    }
   }
 
   #showArrows(visible: boolean): void {

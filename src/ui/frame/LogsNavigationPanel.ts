@@ -100,9 +100,12 @@ export class LogsNavigationPanel {
   }
 
   #openDay(daysAgo: number): void {
-    const { account, dates, history } = this.app;
+    const { account, dates, events, history } = this.app;
     closeMenus();
-    if (account.getLocalUser() !== null) dates.selectDay(dates.dayStartDaysAgo(daysAgo));
+    if (account.getLocalUser() !== null) {
+      dates.selectDay(dates.dayStartDaysAgo(daysAgo));
+      events.fire('LinkEvent', { link: 'Logs' });
+    }
     history.goTo('LogsPage');
   }
 }

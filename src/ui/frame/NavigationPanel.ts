@@ -1,3 +1,4 @@
+import type { LinkId } from '../../services/events.ts';
 import type { PageName } from '../../services/PageName.ts';
 import type { AppServices } from '../AppServices.ts';
 import { icon, onTap, Template, text } from '../binder.ts';
@@ -15,20 +16,21 @@ interface Entry {
   readonly caption: string;
   readonly icon: string;
   readonly page: PageName | null;
+  readonly link: LinkId | null;
 }
 
 // biome-ignore format: a table is read by its columns
 const entries: readonly Entry[] = [
-  { field: 'dashboardLink', caption: 'Dashboard', icon: 'layout-dashboard', page: 'DashboardPage' },
-  { field: 'logsLink', caption: 'Logs', icon: 'chart-line', page: 'LogsPage' },
-  { field: 'recordsLink', caption: 'Records', icon: 'list-details', page: 'ShowAllRecordsPage' },
-  { field: 'loadLink', caption: 'Loads', icon: 'package', page: 'CargoManifestsPage' },
-  { field: 'vehiclesLink', caption: 'Vehicles', icon: 'truck', page: 'VehicleListPage' },
-  { field: 'messagesLink', caption: 'Messages', icon: 'messages', page: 'ContactsPage' },
-  { field: 'enforcementLink', caption: 'Enforcement View', icon: 'shield-check', page: 'EnforcementPage' },
-  { field: 'settingsLink', caption: 'Account', icon: 'user-circle', page: 'SettingsPage' },
-  { field: 'supportLink', caption: 'Help & FAQ', icon: 'lifebuoy', page: null },
-  { field: 'shareLink', caption: 'Share with friends', icon: 'share', page: 'ShareAppPage' },
+  { field: 'dashboardLink', caption: 'Dashboard', icon: 'layout-dashboard', page: 'DashboardPage', link: 'Dashboard' },
+  { field: 'logsLink', caption: 'Logs', icon: 'chart-line', page: 'LogsPage', link: 'Logs' },
+  { field: 'recordsLink', caption: 'Records', icon: 'list-details', page: 'ShowAllRecordsPage', link: null },
+  { field: 'loadLink', caption: 'Loads', icon: 'package', page: 'CargoManifestsPage', link: null },
+  { field: 'vehiclesLink', caption: 'Vehicles', icon: 'truck', page: 'VehicleListPage', link: 'Vehicles' },
+  { field: 'messagesLink', caption: 'Messages', icon: 'messages', page: 'ContactsPage', link: 'Messages' },
+  { field: 'enforcementLink', caption: 'Enforcement View', icon: 'shield-check', page: 'EnforcementPage', link: 'EnforcementView' },
+  { field: 'settingsLink', caption: 'Account', icon: 'user-circle', page: 'SettingsPage', link: 'Settings' },
+  { field: 'supportLink', caption: 'Help & FAQ', icon: 'lifebuoy', page: null, link: null },
+  { field: 'shareLink', caption: 'Share with friends', icon: 'share', page: 'ShareAppPage', link: null },
 ];
 
 const unreadMessages = 'new.message.posts.count';
@@ -77,14 +79,16 @@ export class NavigationPanel {
     this.#newMessages.show(this.app.keys.getInteger(unreadMessages) ?? 0);
   }
 
-  async #open({ field, page }: Entry): Promise<void> {
+  async #open({ field, page, link }: Entry): Promise<void> {
     const closed = closeMenus();
     const isSignedIn = this.app.account.getLocalUser() !== null;
     if (isSignedIn) this.#actions[field]?.();
     if (page === null) return;
+    // The page has the last word on its header.
+    if (isSignedIn && link !== null) this.app.events.fire('LinkEvent', { link });
     await this.app.history.goTo(page);
     // The other days of the cycle stand beside today's log.
-    if (!isSignedIn || page !== 'LogsPage') return;
+    if (!isSignedIn || link !== 'Logs') return;
     await closed;
     openRightMenu();
   }
