@@ -88,6 +88,18 @@ test('a record that comes in while the dashboard is shown appears on it', async 
   await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
 });
 
+test('the side menus open at their top, whatever was chosen there before', async ({ page }) => {
+  await page.setViewportSize({ width: 740, height: 360 });
+  await open(page);
+  const menu = page.locator('#navigationRoot');
+  for (const entry of ['Vehicles', 'Dashboard']) {
+    await page.getByRole('button', { name: 'Navigation' }).tap();
+    await expect(menu.getByText('Dashboard')).toBeInViewport();
+    await menu.getByText(entry, { exact: true }).tap();
+    await expect(menu).toBeHidden();
+  }
+});
+
 test('the latest 51 periods are shown', async ({ page }) => {
   await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
   await expect(page.locator('.timeline-row')).toHaveCount(51);

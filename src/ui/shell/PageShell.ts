@@ -55,6 +55,12 @@ export function setMenuActive(active: boolean): void {
   for (const menu of document.querySelectorAll('ion-menu')) menu.swipeGesture = active;
 }
 
+/** While a menu closes, it takes the focus back from the new page, to its last entry, and would open there next time. */
+export function openMenusAtTop(): void {
+  for (const menu of document.querySelectorAll('ion-menu'))
+    menu.addEventListener('ionWillOpen', () => menu.querySelector('ion-content')?.scrollToTop(0));
+}
+
 export async function openLeftMenu(): Promise<void> {
   if (menusAreActive) await menuController.toggle('start');
 }
