@@ -78,8 +78,10 @@ test('an id is taken once in an account, and other accounts only let a driver lo
 
 test('one power unit at a time, and a trailer only behind one', async ({ page }) => {
   await open(page);
-  await phone.evaluate(({ take }) => take('T204', '13 06:10'));
   await goTo('VehicleListPage');
+  // From another phone of hers.
+  await phone.evaluate(({ take }) => take('T204', '13 06:10'));
+  await expect(row(page, 'T204')).toContainText('Pickup Oct 13th, 2026');
   await swipe(page, 'T205', 'Pickup');
   await answer(page, 'You are currently operating another trailer or straight truck.', 'OK');
   await swipe(page, 'B7', 'Pickup');

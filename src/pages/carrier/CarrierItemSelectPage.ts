@@ -4,7 +4,6 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 /** The known carriers for which the driver does not work at present. */
 export class CarrierItemSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
-  protected readonly changes = { types: [Carrier], delay: 100 };
   protected override readonly headings = { carriers: 'Select Carrier' };
 
   protected rows() {

@@ -1,10 +1,9 @@
-import { placeText, Terminal } from '../../records/index.ts';
+import { placeText } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 
 /** The terminals of the selected carrier. */
 export class TerminalSelectPage extends ListPage {
   override readonly header = { title: 'Account', done: null };
-  protected readonly changes = { types: [Terminal], delay: 100 };
   protected override readonly headings = { terminalList: 'Select Terminal' };
 
   protected rows() {

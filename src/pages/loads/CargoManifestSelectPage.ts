@@ -1,4 +1,3 @@
-import { CargoManifest } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { addLoad } from './addLoad.ts';
@@ -7,7 +6,6 @@ import { loadRow } from './loadRow.ts';
 /** Which of the waiting loads the driver picks up. */
 export class CargoManifestSelectPage extends ListPage {
   override readonly header = { title: 'Select Load', done: addButton };
-  protected readonly changes = { types: [CargoManifest], delay: 0 };
 
   protected rows() {
     const { cache, history } = this.app;

@@ -7,7 +7,6 @@ import { loadRow } from './loadRow.ts';
 /** The driver's loads, the one that is due last on top. */
 export class CargoManifestsPage extends ListPage {
   override readonly header = { title: 'Loads', back: null, done: addButton, menus: true };
-  protected readonly changes = { types: [CargoManifest], delay: 0 };
   protected override readonly order = 'as given';
 
   override shown(): void {

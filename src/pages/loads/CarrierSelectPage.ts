@@ -1,10 +1,9 @@
-import { Carrier, DriverTerminal, Terminal } from '../../records/index.ts';
+import { Carrier, DriverTerminal } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 
 /** For which of their carriers the driver enters a load. */
 export class CarrierSelectPage extends ListPage {
   override readonly header = { title: 'Loads', done: null };
-  protected readonly changes = { types: [Carrier, Terminal, DriverTerminal], delay: 0 };
   protected override readonly headings = { carrierList: 'Select Carrier' };
 
   protected rows() {

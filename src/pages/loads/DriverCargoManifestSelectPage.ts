@@ -1,11 +1,10 @@
-import { CargoManifest, DriverCargoManifest } from '../../records/index.ts';
+import { CargoManifest } from '../../records/index.ts';
 import { offeredDriverCargoManifests } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 
 /** Which of the loads that were picked up has been delivered. */
 export class DriverCargoManifestSelectPage extends ListPage {
   override readonly header = { title: 'Select Load', done: null };
-  protected readonly changes = { types: [CargoManifest, DriverCargoManifest], delay: 0 };
 
   protected rows() {
     const { cache, history, selected } = this.app;

@@ -4,11 +4,10 @@ import { DriverLog } from '../../records/index.ts';
 import { show, showNote } from '../../ui/binder.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
-import { judgeSelectedDay, loggedTypes, type SelectedDay } from './selectedDay.ts';
+import { judgeSelectedDay, type SelectedDay } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
 export abstract class DayView extends LivePage {
-  protected readonly changes = { types: loggedTypes, delay: 20 };
   protected abstract override readonly view: {
     readonly element: HTMLElement;
     readonly loading: HTMLElement;

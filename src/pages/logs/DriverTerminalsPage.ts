@@ -1,4 +1,4 @@
-import { Carrier, DriverTerminal } from '../../records/index.ts';
+import { Carrier, type DriverTerminal } from '../../records/index.ts';
 import { byTitle, ListPage } from '../../ui/forms/ListPage.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
 import { terminalsOfRange } from './sendLogs.ts';
@@ -6,7 +6,6 @@ import { terminalsOfRange } from './sendLogs.ts';
 /** Which of several carriers the logs are sent for. */
 export class DriverTerminalsPage extends ListPage {
   override readonly header = { done: null };
-  protected readonly changes = { types: [DriverTerminal, Carrier], delay: 100 };
   protected override readonly headings = { driverTerminals: 'Select Carrier' };
   protected override readonly order = 'as given';
 

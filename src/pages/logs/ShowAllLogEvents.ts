@@ -1,11 +1,10 @@
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
-import { loggedTypes, recordsOfSelectedDay } from './selectedDay.ts';
+import { recordsOfSelectedDay } from './selectedDay.ts';
 
 /** Everything recorded on the selected day, changes of duty status included. */
 export class ShowAllLogEvents extends ListPage {
   override readonly header = { done: null };
-  protected readonly changes = { types: loggedTypes, delay: 10 };
   protected override readonly order = 'as given';
 
   protected rows() {

@@ -3,12 +3,10 @@ import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
-import { loggedTypes } from './selectedDay.ts';
 
 /** All that the driver has recorded on the days that the phone keeps, but for the changes of duty status. */
 export class ShowAllRecordsPage extends ListPage {
   override readonly header = { title: 'Loading Records...', back: null, done: addButton, menus: true };
-  protected readonly changes = { types: loggedTypes, delay: 10 };
   protected override readonly order = 'as given';
 
   override shown(): void {

@@ -1,32 +1,8 @@
 import type { LogDay } from '../../graph/DayGrid.ts';
 import type { HOSSummary } from '../../hos/HOSSummary.ts';
 import type { DefaultViolationMessage } from '../../records/DefaultViolationMessage.ts';
-import {
-  CargoManifest,
-  DriverCargoManifest,
-  DriverCodriver,
-  DriverLog,
-  DriverTrip,
-  DriverVehicle,
-  LogEvent,
-  type LogEventItem,
-  latestFirst,
-  logEventItems,
-  Vehicle,
-} from '../../records/index.ts';
+import { type LogEvent, type LogEventItem, latestFirst, logEventItems } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-
-/** A change of any of these can show on the log of a day. */
-export const loggedTypes = [
-  LogEvent,
-  DriverLog,
-  DriverVehicle,
-  Vehicle,
-  DriverCodriver,
-  DriverTrip,
-  DriverCargoManifest,
-  CargoManifest,
-];
 
 /** The selected day with everything that its log shows. */
 export interface SelectedDay {

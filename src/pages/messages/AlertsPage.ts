@@ -38,7 +38,6 @@ function contentOf(notification: Notification): Pick<Row, 'status' | 'title' | '
 /** What the server has noticed and the log lacks. The driver accepts it, rejects it or looks at it first. */
 export class AlertsPage extends ListPage {
   override readonly header = { title: 'Loading...', done: null };
-  protected readonly changes = { types: [Notification], delay: 10 };
   protected override readonly order = 'as given';
 
   override shown(): void {

@@ -14,7 +14,8 @@ type ContactCall = 'acceptDriverContact' | 'deleteDriverContact';
 /** The people to write to. The server says who manages the driver; contacts are on the phone. */
 export class ContactsPage extends ListPage {
   override readonly header = { title: 'Loading Contacts...', back: null, done: addButton, menus: true };
-  protected readonly changes = { types: [DriverContact], delay: 100 };
+  /** No others: the page asks the server each time. */
+  protected override readonly changes = { types: [DriverContact], delay: 100 };
   protected override readonly headings = {
     managers: 'Managers',
     contacts: 'Contacts',

@@ -4,10 +4,8 @@ import { shellPlugin } from '../../platform/shellPlugins.ts';
 import {
   Carrier,
   Driver,
-  DriverAuthorization,
   DriverCodriver,
-  DriverSetting,
-  DriverTerminal,
+  type DriverTerminal,
   fullName,
   placeText,
   Terminal,
@@ -54,10 +52,6 @@ const { technicalSupportEmail: mailbox } = settings;
 /** Whom the driver works for and with, who may see his records, and by which settings his log is kept. */
 export class SettingsPage extends LivePage {
   override readonly header = { title: 'Account', back: null, done: null, menus: true };
-  protected readonly changes = {
-    types: [Driver, DriverAuthorization, DriverCodriver, DriverTerminal, Carrier, Terminal, DriverSetting],
-    delay: 100,
-  };
   protected readonly view = template.bind(this.owner, {
     driverAccounts: rowList,
     addCarrier: onTap(() => this.#addCarrier()),

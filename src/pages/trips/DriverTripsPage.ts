@@ -1,11 +1,9 @@
-import { DriverTrip } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 
 /** Which of the trips under way has ended. */
 export class DriverTripsPage extends ListPage {
   override readonly header = { title: 'Select Trip', done: null };
-  protected readonly changes = { types: [DriverTrip], delay: 100 };
 
   protected rows() {
     const { cache, dates, history, selected } = this.app;

@@ -1,4 +1,9 @@
-import { CargoManifest, DriverVehicle, Vehicle, VehicleInspectionLogEvent } from '../../records/index.ts';
+import {
+  CargoManifest,
+  type DriverVehicle,
+  Vehicle,
+  VehicleInspectionLogEvent,
+} from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { offeredDriverVehicles } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
@@ -9,7 +14,6 @@ import { loadedVehicleQuestion } from './vehicleQuestions.ts';
 /** Which of their vehicles the driver drops off or, during an inspection, has found a defect on. */
 export class DriverVehiclesPage extends ListPage {
   override readonly header = { title: 'Select Vehicle', done: null };
-  protected readonly changes = { types: [DriverVehicle], delay: 50 };
   protected override readonly headings = { driverVehicles: 'Operating', droppedOffVehicles: 'Dropped Off' };
   /** The latest first. */
   protected override readonly order = 'as given';

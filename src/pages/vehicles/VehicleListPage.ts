@@ -17,7 +17,6 @@ import { pickupObstacle } from './vehicleQuestions.ts';
 /** All vehicles that the driver may use, those in use first. A tap opens one, a swipe shows what to do with it. */
 export class VehicleListPage extends ListPage {
   override readonly header = { title: 'Vehicles', back: null, done: addButton, menus: true };
-  protected readonly changes = { types: [Vehicle], delay: 10 };
   protected override readonly headings = { vehicles: 'Operating', availableVehicles: 'Available' };
 
   override shown(): void {

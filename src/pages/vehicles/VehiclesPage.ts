@@ -6,7 +6,6 @@ import { addButton } from '../../ui/Page.ts';
 export class VehiclesPage extends ListPage {
   readonly #type = this.app.selected.get('VehicleType');
   override readonly header = { title: `Select ${toDisplayWords(this.#type) ?? ''}`, done: addButton };
-  protected readonly changes = { types: [Vehicle], delay: 150 };
 
   protected rows() {
     const { cache, history, selected } = this.app;

@@ -4,8 +4,8 @@ import { type Changes, refreshOnChange } from './refreshOnChange.ts';
 
 /** A page that shows records and follows the cache. */
 export abstract class LivePage extends Page {
-  /** What it shows follows from these. */
-  protected abstract readonly changes: Changes;
+  /** Any record may have a part in what it shows, not only those that it lists. */
+  protected readonly changes: Changes = { delay: 50 };
 
   /** Shows the records anew. */
   protected abstract refresh(): void;
