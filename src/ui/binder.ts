@@ -58,7 +58,7 @@ export function tag<K extends keyof HTMLElementTagNameMap>(
   };
 }
 
-export type RowTemplate = Pick<Template, 'bind'>;
+type RowTemplate = Pick<Template, 'bind'>;
 
 /**
  * A component's static template. Fields are found by their `data-field`. Rows of lists lie in `<template>`

@@ -21,7 +21,7 @@ const nameOf = (contact: SelectedContact['contact']) =>
 /** What the driver and one other person have written to each other, the latest at the bottom. */
 export class MessagesPage extends Page {
   protected readonly view = template.bind(this.owner, {
-    messages: renderedList((post: MessagePost, owner) => rowTemplate.bind(owner, this.#row(post)).element),
+    messages: renderedList((post: MessagePost) => rowTemplate.bind(this.owner, this.#row(post)).element),
   });
   readonly #reply = replyTemplate.bind(this.owner, {
     message: tag('ion-input'),

@@ -1,8 +1,7 @@
 import './fields.css';
 
 /**
- * One row of a form. Its element is an `<ion-item data-field="…" label="…">` of the page's template; the field puts
- * label and value into it.
+ * One row of a form. Its element is an `<ion-item data-field="…" label="…">`; the field puts label and value into it.
  */
 export abstract class Field<T> {
   readonly #listeners: (() => void)[] = [];

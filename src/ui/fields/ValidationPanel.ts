@@ -4,7 +4,7 @@ import type { Widget } from '../binder.ts';
 import { iconNamed } from '../icons.ts';
 import type { Field } from './Field.ts';
 
-type AnyField = Pick<Field<unknown>, 'name' | 'problem' | 'hasError'>;
+type AnyField = Pick<Field<unknown>, 'name' | 'hasError'>;
 
 /** The box under a form that lists what is wrong with it, and marks the rows. */
 export class ValidationPanel {

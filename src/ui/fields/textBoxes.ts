@@ -3,8 +3,8 @@ import { Field } from './Field.ts';
 import { readNumber } from './readNumber.ts';
 
 /**
- * A row with an `<ion-input>`: the one in the template, where it needs attributes of its own, else a new one with the
- * row's label.
+ * A row with an `<ion-input>`: the one that is there, where it needs attributes of its own, else a new one with the row's
+ * label.
  */
 export abstract class InputField<T> extends Field<T> {
   /** What leads from this box to the next one. Of a box that is full Enter leads on, too. */

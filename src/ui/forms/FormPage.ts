@@ -9,7 +9,7 @@ import { toastErrorTitled } from '../shell/toasts.ts';
 // biome-ignore lint/suspicious/noConfusingVoidType: most forms store all or throw, and answer nothing.
 type StoreResult = void | false;
 
-/** What every form's template has besides its own fields. */
+/** What every form has besides its own fields. */
 export interface FormView {
   readonly element: HTMLElement;
   /** A form without it tells of a failure by toast alone. */

@@ -120,13 +120,13 @@ export const heading = (text: string): Part<HTMLElement> => ({
 export const ownList = <F>(widget: Widget<F>): Part<F> => ({
   place: (form) => form.list(),
   widget,
-  attach: byName,
 });
 
 /** A picture lies on paper of its own. */
 export const picture = <F>(widget: Widget<F>): Part<F> => ({
-  ...ownList(widget),
   place: (form) => form.apart(card()),
+  widget,
+  attach: byName,
 });
 
 /** A button for the row above it. */

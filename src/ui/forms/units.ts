@@ -1,35 +1,26 @@
 import { inUnits } from '../../hos/distance.ts';
 import type { AppServices } from '../AppServices.ts';
-import type { Field } from '../fields/Field.ts';
 import { numberBox } from '../fields/textBoxes.ts';
-import type { AnyForm } from './binding.ts';
 import { row } from './formOf.ts';
 
 /**
  * Shows a reading whose label names no unit; the record has that beside it. What the driver types is in the unit of the
  * settings; what he leaves alone, or puts back, keeps its own.
  */
-export function attachReading(
-  { settings }: Pick<AppServices, 'settings'>,
-  form: AnyForm,
-  box: Field<number | null>,
-  name: string,
-): void {
-  const present = settings.distanceUnit();
-  const unitName = `${name}Units`;
-  const stored = { [name]: form.get(name), [unitName]: form.get(unitName) ?? present };
-  Object.assign(form.record, stored);
-  box.value = form.get(name) as number | null;
-  const shown = box.value;
-  box.onChange(() => {
-    const typed = { [name]: box.value, [unitName]: present };
-    Object.assign(form.record, box.value === shown ? stored : typed);
-    form.refresh();
+export const readingRow = (label: string, { settings }: Pick<AppServices, 'settings'>) =>
+  row(label, numberBox, (form, box, name) => {
+    const present = settings.distanceUnit();
+    const unitName = `${name}Units`;
+    const stored = { [name]: form.get(name), [unitName]: form.get(unitName) ?? present };
+    Object.assign(form.record, stored);
+    box.value = form.get(name) as number | null;
+    const shown = box.value;
+    box.onChange(() => {
+      const typed = { [name]: box.value, [unitName]: present };
+      Object.assign(form.record, box.value === shown ? stored : typed);
+      form.refresh();
+    });
   });
-}
-
-export const readingRow = (label: string, app: Pick<AppServices, 'settings'>) =>
-  row(label, numberBox, (form, box, name) => attachReading(app, form, box, name));
 
 /** A distance taken over from another record, to the tenth. */
 export function takenOver(distance: number | null, from: string | null, to: string): number | null {
