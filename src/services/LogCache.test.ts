@@ -154,6 +154,12 @@ test('the next load is the open one that is due first, and only what waits can b
   expect(cache.nextCargoManifest(true)?.uuid).toBe('hauling');
   cache.remove(cache.findByUuid(CargoManifest, 'hauling') as CargoManifest);
   expect(cache.nextCargoManifest(false)?.uuid).toBe('waiting');
+  const twins = ['10', '9'].map((billNumber) =>
+    Object.assign(load(billNumber, '20 08:00', '20 09:00'), { billNumber }),
+  );
+  add(...twins);
+  expect(cache.nextCargoManifest(false)?.uuid).toBe('9');
+  for (const twin of twins) cache.remove(twin);
   const offered = cache.unassignedCargoManifests().map(({ uuid }) => uuid);
   expect(offered).toEqual(['rejected', 'waiting', 'without times']);
 });

@@ -26,6 +26,7 @@ import {
   type VehicleInUse,
   VehicleIssue,
 } from '../records/index.ts';
+import { compareNames } from '../records/texts.ts';
 import { dateInZone, endOfDayInZone, minuteMs, startOfDayInZone, type ZoneId } from '../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
 
@@ -218,8 +219,11 @@ export class LogCache extends EntityCache {
     return loadProgress(load, this.driverCargoManifestOfManifest(load.uuid));
   }
 
+  /** By their numbers: which of two is due first must not change with a restart. */
   #loads(...progresses: LoadProgress[]): CargoManifest[] {
-    return this.list(CargoManifest).filter((load) => progresses.includes(this.loadProgress(load)));
+    return this.list(CargoManifest)
+      .filter((load) => progresses.includes(this.loadProgress(load)))
+      .sort((a, b) => compareNames(a.billNumber ?? '', b.billNumber ?? ''));
   }
 
   /** Loads that the driver can pick up, also those that he has rejected: a swipe may have been a mistake. */
