@@ -63,6 +63,23 @@ test('a log day shows what it is about, and follows day and records', async ({ p
   await expect.poll(currentPage).toBe('DutyStatusFormPage');
 });
 
+test('who had the log of today on the screen last night finds that of the new day', async ({ page }) => {
+  await open(page, 'LogsPage');
+  const turnScreen = (isOn: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, !isOn);
+  await turnScreen(false);
+  await page.clock.fastForward('14:00:00');
+  await turnScreen(true);
+  await expect(title(page)).toHaveText('Wed Oct 14');
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await turnScreen(false);
+  await turnScreen(true);
+  await expect(title(page)).toHaveText('Tue Oct 13');
+});
+
 test('signing, sending and the missing inspection lead on', async ({ page }) => {
   await open(page, 'LogsPage');
   const sign = (day: number) =>

@@ -16,6 +16,7 @@ export abstract class DayView extends LivePage {
   };
   /** The header of the day, as it is stored or as it would be. */
   protected log = new DriverLog();
+  #leftToday = false;
 
   /** Shows the rest of the day. */
   protected abstract showDay(judged: SelectedDay): void;
@@ -26,8 +27,16 @@ export abstract class DayView extends LivePage {
       this.refresh();
       scrollTop();
     });
-    // Today's log went on while the phone was locked.
-    this.owner.listen(document, 'visibilitychange', () => document.hidden || this.refresh());
+    this.owner.listen(document, 'visibilitychange', () => this.#comeAndGo());
+  }
+
+  /** Today's log went on while the phone was locked. Who had it on the screen last night finds that of the new day. */
+  #comeAndGo(): void {
+    const { clock, dates } = this.app;
+    const showsToday = dates.selectedDayStart() === dates.dayStartDaysAgo(0);
+    if (document.hidden) this.#leftToday = showsToday;
+    else if (this.#leftToday && !showsToday) dates.selectDay(clock.now());
+    else this.refresh();
   }
 
   protected refresh(): void {
