@@ -255,6 +255,26 @@ describe('the head of a day that goes on', () => {
     expect(storedValues()).toEqual(shownValues());
   });
 
+  test('is taken at the terminal for which the driver works when he signs it', () => {
+    const denver = 'America/Denver';
+    const midnight = today + 3_600_000;
+    enter({ comments: 'Snow' });
+    change('21 00:30', 'OffDuty', 1240);
+    const head = () => {
+      const { time, timezone, endingOdometer, comments } = logs.getOrCreateLog(midnight, denver);
+      return [time, timezone, endingOdometer, comments];
+    };
+    const moved = [midnight, denver, 1240, 'Snow'];
+    expect(head()).toEqual(moved);
+    logs.sign(midnight, denver, {
+      driverSignature: 'data:',
+      certificationTime: 0,
+      certificationTimezone: zone,
+    });
+    expect(head()).toEqual(moved);
+    expect(phone.cache.list(DriverLog)).toHaveLength(1);
+  });
+
   test('is renewed by a signature although the server confirms the old one after a correction', () => {
     const start = change('20 07:00', 'Driving', 1000);
     change('20 12:00', 'OffDuty', 1240);

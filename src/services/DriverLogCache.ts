@@ -92,7 +92,11 @@ export class DriverLogCache {
   #logAsOfNow(dayStart: number, zone: string): DriverLog {
     const { account, cache } = this.#with;
     const stored = cache.driverLogForDay(dayStart, zone);
-    if (stored) return takeOver(this.#typed.of(stored), stored, this.#fill(stored.copy()));
+    if (stored) {
+      // The driver may work for a terminal in another zone since, where the day has other hours.
+      const log = Object.assign(stored.copy(), { time: dayStart, timezone: zone });
+      return takeOver(this.#typed.of(stored), stored, this.#fill(log));
+    }
     const assetUuid = account.driverUuid();
     const uuid = IdGenerator.newId(assetUuid);
     return this.#fill(new DriverLog({ time: dayStart, timezone: zone, assetUuid, uuid }));

@@ -103,7 +103,8 @@ export class EditLogsPage extends FormPage {
 
   #showSelected(): void {
     const { selected, hasNext, hasPrevious } = this.#edits;
-    const title = selected ? formatInZone('hh:mm A', selected.time, selected.timezone) : 'Not selected';
+    const zone = this.app.dates.getTerminalTimeZone();
+    const title = selected ? formatInZone('hh:mm A', selected.time, zone) : 'Not selected';
     this.setHeader({ title });
     if (selected === this.#inFields) return;
     this.#inFields = selected;

@@ -63,7 +63,7 @@ export class LogsPage extends DayView {
   }
 
   protected showDay(judged: SelectedDay): void {
-    const { periods, records, summary, violations } = judged;
+    const { day, periods, records, summary, violations } = judged;
     const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
     this.#showHeader(this.log);
     canvasPanel.drawViolations(violations);
@@ -71,9 +71,7 @@ export class LogsPage extends DayView {
     this.#showViolations();
     const isFaultless = summary !== null && violations.length === 0;
     show(certifiedIcon, !!this.log.driverSignature && isFaultless);
-    dutyStatusList.rows = periods
-      .toReversed()
-      .map((period) => dutyStatusRow(this.app, period, this.log.timezone));
+    dutyStatusList.rows = periods.toReversed().map((period) => dutyStatusRow(this.app, period, day.zone));
     const hasRecords = records.some((record) => !(record instanceof DutyStatusLogEvent));
     show(showAllButton, hasRecords);
   }
