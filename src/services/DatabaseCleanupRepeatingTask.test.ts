@@ -94,6 +94,14 @@ test('an app that ends during the clean-up leaves nothing that the server would 
   }
 });
 
+test('the driver sees no day whose night before is gone', () => {
+  for (const time of [ago(14) - 3_600_000, ago(15) - 3_600_000]) {
+    phone.receive(event(DutyStatusLogEvent, { time, status: 'SleeperBerth' }));
+  }
+  newTask(phone).execute();
+  expect(phone.cache.dutyStatusValueAt(ago(daysShown ?? 0))).toBe('SleeperBerth');
+});
+
 test('a full phone keeps fewer days, but always those of the cycle', () => {
   const times = [14, 12, 9, 8].map(ago);
   for (const time of times) phone.receive(event(FuelLogEvent, { time }));
@@ -102,7 +110,7 @@ test('a full phone keeps fewer days, but always those of the cycle', () => {
   const stored = () => phone.daos.LogEvent.findAll().length;
   size = 5_000_000;
   task.execute();
-  expect([phone.cache.minDays, daysShown, stored(), phone.cache.list(LogEvent).length]).toEqual([9, 9, 2, 2]);
+  expect([phone.cache.minDays, daysShown, stored(), phone.cache.list(LogEvent).length]).toEqual([9, 8, 2, 2]);
   expect(toasts).toEqual(['Phone storage is almost full!']);
 });
 

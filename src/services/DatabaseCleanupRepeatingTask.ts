@@ -61,7 +61,8 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
       this.#cleanUp();
       console.info(`Reduced min days downto ${cache.minDays} because database was low on space.`);
     }
-    dates.setMaxDaysBack(cache.minDays);
+    // Nobody knows in which status the first day of all began.
+    dates.setMaxDaysBack(cache.minDays - 1);
     cache.loadAll();
     keys.putLong('last.db.cleanup', clock.now());
   }
