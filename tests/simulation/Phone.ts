@@ -49,7 +49,13 @@ class Life implements Surroundings {
     now: () => this.time.now(),
     after: (delay, action) =>
       this.time.after(delay, () => {
-        if (!this.isOver) action();
+        if (this.isOver) return;
+        try {
+          action();
+        } catch (error) {
+          // What the app was at when it was killed ends with it.
+          if (!this.isOver) throw error;
+        }
       }),
   };
 
