@@ -2,6 +2,7 @@ import {
   Address,
   CargoManifest,
   Carrier,
+  Customer,
   Driver,
   DriverAuthorization,
   DriverCargoManifest,
@@ -146,11 +147,12 @@ export type DriverPhone = Awaited<ReturnType<typeof openDriver>>;
 
 /**
  * She drives with trailer T204; T205 she gave back the day before. Of her loads, one is on its way, one was delivered, and
- * two wait. Trip 4431 is under way.
+ * two wait. Trip 4431 is under way. Three customers are known.
  */
 function addLoads({ app: { account, cache }, take }: DriverPhone): void {
   const driverUuid = account.driverUuid();
   cache.add(new Carrier({ uuid: 'nff@nff', name: 'Northfork Freight', accountId: 'nff', assetId: 'nff' }));
+  for (const name of ['Mill 10', 'Mill 2', 'Acme Foods']) cache.add(new Customer({ uuid: name, name }));
   take('T205', '12 06:10', '12 16:00');
   take('T204', '13 06:10');
 

@@ -59,12 +59,17 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   await expect(field(page, 'deliveryAddressText')).toHaveText('');
   await expect(box(page, 'grossWeight')).toHaveValue('12000');
   await enterTime(page, 'scheduledDeliveryTime', 'Tue, Oct 13, 2026 08:15 PM');
+  await field(page, 'customerUuid').tap();
+  await expect(page.locator('.chooser ion-radio')).toHaveText(['Acme Foods', 'Mill 2', 'Mill 10']);
+  await page.locator('.chooser').getByRole('button', { name: 'Cancel' }).tap();
+  await choose(page, 'customerUuid', 'Mill 2');
   await tapHeader(page, 'Done');
   await expect(row(page, 'M-18')).toContainText('Awaiting pickup');
   expect(await load(' M-18')).toMatchObject({
     uuid: expect.stringMatching(/^nff@nff-maria@maria-\d+$/),
     accountId: 'maria',
     carrierUuid: 'nff@nff',
+    customerUuid: 'Mill 2',
     driverUuid: 'maria@maria',
     status: 'Assigned',
     scheduledDeliveryTime: Date.parse('2026-10-13T20:15-05:00'),

@@ -1,11 +1,10 @@
-import { type Address, CargoManifest, Customer, placeText } from '../../records/index.ts';
+import { type Address, CargoManifest, placeText } from '../../records/index.ts';
 import { dayMs, truncateToMinute } from '../../time/zones.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { dateTimeBox } from '../../ui/fields/datePickers.ts';
-import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { labelAndValue } from '../../ui/fields/labelAndValue.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { uuidsOf } from '../../ui/forms/choices.ts';
+import { customerSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { attachTime } from '../../ui/forms/times.ts';
@@ -38,13 +37,7 @@ export class CargoFormPage extends RecordPage<CargoManifest> {
     product: row('Product', textBox, orAbsent),
     shipper: row('Shipper', textBox, orAbsent),
     optional: heading('Optional'),
-    customerUuid: row(
-      'Customer',
-      listSelect<string>({
-        text: (uuid) => this.app.cache.findByUuid(Customer, uuid)?.name ?? '',
-        items: uuidsOf(this.app.cache.list(Customer)),
-      }),
-    ),
+    customerUuid: row('Customer', customerSelect(this.app.cache)),
     pickupAddressItem: stopRow('Pickup Address', 'pickupAddress', () => this.#editStop('PickupAddress')),
     deliveryAddressItem: stopRow('Delivery Address', 'deliveryAddress', () =>
       this.#editStop('DeliveryAddress'),

@@ -1,11 +1,13 @@
 import {
   CargoManifest,
+  Customer,
   DriverCargoManifest,
   type DriverVehicle,
   isPowerUnit,
   Vehicle,
   type VehicleInUse,
 } from '../../records/index.ts';
+import { compareNames } from '../../records/texts.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 import type { AppServices } from '../AppServices.ts';
 import { listSelect } from '../fields/ListSelect.ts';
@@ -52,12 +54,18 @@ export const vehicleSelect = (cache: LogCache) =>
     text: (uuid) => cache.findByUuid(Vehicle, uuid)?.assetId ?? (uuid.split('@')[0] as string),
   });
 
-/** Offers all loads. */
-export const loadSelect = (cache: LogCache) =>
+/** Offers all of these records as a person looks them up: the cache has them in no order. */
+const lookUp = (records: readonly { uuid: string | null }[], text: (uuid: string) => string) =>
   listSelect<string>({
-    text(uuid) {
-      const load = cache.findByUuid(CargoManifest, uuid);
-      return load ? (load.billNumber ?? '') : 'No longer on this phone';
-    },
-    items: uuidsOf(cache.list(CargoManifest)),
+    text,
+    items: uuidsOf(records).sort((a, b) => compareNames(text(a), text(b))),
   });
+
+export const loadSelect = (cache: LogCache) =>
+  lookUp(cache.list(CargoManifest), (uuid) => {
+    const load = cache.findByUuid(CargoManifest, uuid);
+    return load ? (load.billNumber ?? '') : 'No longer on this phone';
+  });
+
+export const customerSelect = (cache: LogCache) =>
+  lookUp(cache.list(Customer), (uuid) => cache.findByUuid(Customer, uuid)?.name ?? '');
