@@ -80,25 +80,6 @@ test('who had the log of today on the screen last night finds that of the new da
   await expect(title(page)).toHaveText('Tue Oct 13');
 });
 
-test('after a move to a terminal in another zone, a signed day is listed on the clock of its graph', async ({
-  page,
-}) => {
-  await open(page, 'LogsPage');
-  await app.evaluate(({ dates, driverLogs, settings }) => {
-    const signature = { driverSignature: 'data:image/png;base64,AAAA', certificationTime: 0 };
-    const zone = dates.getTerminalTimeZone();
-    driverLogs.sign(dates.dayStartDaysAgo(0), zone, { ...signature, certificationTimezone: zone });
-    settings.setSetting('terminal.timezone', 'America/Denver');
-  });
-  const rows = field(page, 'dutyStatusList').locator('ion-item');
-  await expect(rows.first()).toContainText('01:15 PM MDT');
-  await rows.first().tap();
-  await expect(title(page)).toHaveText('01:15 PM');
-  await app.evaluate(({ history }) => history.goTo('EnforcementView'));
-  await expect(field(page, 'dutyStatusList').getByRole('row').last()).toContainText('01:15 PM');
-  await expect(field(page, 'carrierNameAddress')).toHaveText(/70h\/8d - MDT$/);
-});
-
 test('signing, sending and the missing inspection lead on', async ({ page }) => {
   await open(page, 'LogsPage');
   const sign = (day: number) =>

@@ -103,8 +103,7 @@ export class EditLogsPage extends FormPage {
 
   #showSelected(): void {
     const { selected, hasNext, hasPrevious } = this.#edits;
-    const zone = this.app.dates.getTerminalTimeZone();
-    const title = selected ? formatInZone('hh:mm A', selected.time, zone) : 'Not selected';
+    const title = selected ? formatInZone('hh:mm A', selected.time, selected.timezone) : 'Not selected';
     this.setHeader({ title });
     if (selected === this.#inFields) return;
     this.#inFields = selected;

@@ -98,7 +98,7 @@ export class EnforcementView extends DayView {
       return isKnown ? `${carrier.address1 ?? ''}\n${placeText(carrier)}` : '';
     });
     const cycle = log.certificationRules
-      ? `${cycleLabel(log.certificationHoursOfService)} - ${zoneAbbreviation(dates.selectedDayStart(), dates.getTerminalTimeZone())}`
+      ? `${cycleLabel(log.certificationHoursOfService)} - ${zoneAbbreviation(log.time ?? 0, log.timezone)}`
       : '';
     this.view.carrierNameAddress.textContent = names.join('\n') + cycle;
     this.view.terminalAddress.textContent = offices.join('\n');
@@ -117,7 +117,7 @@ export class EnforcementView extends DayView {
     const texts = [
       String(index),
       statusTitle(status),
-      formatInZone('hh:mm A', time ?? 0, this.app.dates.getTerminalTimeZone()),
+      formatInZone('hh:mm A', time ?? 0, this.log.timezone),
       lengthText(duration),
       placeText({ city, state }),
       dutyStatusLogEvent ? commentsWithRecords(dutyStatusLogEvent, remarkEvents ?? []) : '',

@@ -63,7 +63,7 @@ export class LogsPage extends DayView {
   }
 
   protected showDay(judged: SelectedDay): void {
-    const { day, periods, records, summary, violations } = judged;
+    const { periods, records, summary, violations } = judged;
     const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
     this.#showHeader(this.log);
     canvasPanel.drawViolations(violations);
@@ -71,7 +71,9 @@ export class LogsPage extends DayView {
     this.#showViolations();
     const isFaultless = summary !== null && violations.length === 0;
     show(certifiedIcon, !!this.log.driverSignature && isFaultless);
-    dutyStatusList.rows = periods.toReversed().map((period) => dutyStatusRow(this.app, period, day.zone));
+    dutyStatusList.rows = periods
+      .toReversed()
+      .map((period) => dutyStatusRow(this.app, period, this.log.timezone));
     const hasRecords = records.some((record) => !(record instanceof DutyStatusLogEvent));
     show(showAllButton, hasRecords);
   }

@@ -11,12 +11,17 @@ import {
 } from '../../records/index.ts';
 import { durationText } from '../../time/durations.ts';
 import { formatInZone } from '../../time/formats.ts';
+import type { ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { Owner } from '../owner.ts';
 import { alert } from '../shell/popups.ts';
 import { deleteRecord } from './deleteRecord.ts';
 import type { Row } from './ListRow.ts';
 import { openRecord } from './recordForms.ts';
+
+/** The zone in which the driver's log of that day is kept. */
+const logZone = ({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId =>
+  cache.driverLogForDay(time ?? 0, timezone)?.timezone ?? dates.getTerminalTimeZone();
 
 /** The time of a record, which says its day only where the list has several. */
 function timeText(app: AppServices, record: LogEvent, isOfOneDay: boolean): string {
@@ -25,7 +30,7 @@ function timeText(app: AppServices, record: LogEvent, isOfOneDay: boolean): stri
   return formatInZone(
     isOfOneDay ? 'hh:mm A' : isToday ? 'h:mm A' : 'MMM Do, h:mm A',
     time,
-    app.dates.getTerminalTimeZone(),
+    logZone(app, record),
   );
 }
 
