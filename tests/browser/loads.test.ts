@@ -101,10 +101,17 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
 
   // Given back for the night, it is taken again in the morning.
   await swipe(page, 'M-18', 'Pickup');
+  await enterTime(page, 'time', 'Wed, Oct 14, 2026 06:00 AM');
   await tapHeader(page, 'Done');
   await expect(title(page)).toHaveText(/4:1\d PM CDT/);
   await goTo('CargoManifestsPage');
   await expect(row(page, 'M-18')).toContainText('Hauling');
+  // Whoever corrects a delivery sees which of the two it is.
+  await goTo('DriverCargoManifestSelectPage');
+  await expect(rows(page).filter({ hasText: 'M-18' })).toContainText([
+    'M-18Pickup Oct 13th, 4:15 pm',
+    'M-18Pickup Oct 14th, 6:00 am',
+  ]);
 });
 
 test('a load that was delivered early is not offered again when the phone forgets who hauled it', async ({

@@ -1,4 +1,5 @@
-import { CargoManifest } from '../../records/index.ts';
+import { CargoManifest, type DriverCargoManifest } from '../../records/index.ts';
+import { formatInZone } from '../../time/formats.ts';
 import { offeredDriverCargoManifests } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 
@@ -7,10 +8,14 @@ export class DriverCargoManifestSelectPage extends ListPage {
   override readonly header = { title: 'Select Load', done: null };
 
   protected rows() {
-    const { cache, history, selected } = this.app;
+    const { cache, dates, history, selected } = this.app;
+    const pickupOf = ({ pickupTime }: DriverCargoManifest) =>
+      pickupTime && `Pickup ${formatInZone('MMM Do, h:mm a', pickupTime, dates.getTerminalTimeZone())}`;
     return {
       cargoManifestList: offeredDriverCargoManifests(this.app).map((link) => ({
         title: cache.findByUuid(CargoManifest, link.cargoManifestUuid)?.billNumber ?? '',
+        // A load that was dropped and taken again stands here twice.
+        description: pickupOf(link) || null,
         open() {
           selected.put('DriverCargoManifest', link);
           history.goTo('CargoDeliveryFormPage');
