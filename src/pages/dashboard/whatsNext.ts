@@ -8,7 +8,7 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { timeOfNewStatus } from '../../ui/forms/times.ts';
+import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';

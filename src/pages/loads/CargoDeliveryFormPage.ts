@@ -10,8 +10,9 @@ import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
+import { timeOfNewRecord } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { timeOfNewRecord, timeRow } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 
 /** When and how the load of the selected link left the driver. */
 export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {

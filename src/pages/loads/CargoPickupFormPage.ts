@@ -9,8 +9,9 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
+import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { proposeTime, timeRow } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 
 /** When, and on which trailer, the driver took a load: that of the selected link, or the selected load itself. */
 export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {

@@ -1,8 +1,9 @@
 import { DriverTrip, TripLogEvent } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
+import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { proposeTime, timeRow, wallClock } from '../../ui/forms/times.ts';
+import { timeRow, wallClock } from '../../ui/forms/times.ts';
 import { refuseTimes } from './refuseTimes.ts';
 
 /** The end of the selected trip. */

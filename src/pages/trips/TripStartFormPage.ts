@@ -1,8 +1,9 @@
 import { DriverTrip, TripLogEvent } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
+import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { proposeTime, timeRow } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 import { refuseTimes } from './refuseTimes.ts';
 
 /** The beginning of a trip: of a new one, unless one is selected. */

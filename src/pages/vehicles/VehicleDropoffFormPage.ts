@@ -8,8 +8,9 @@ import {
 } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row, validation } from '../../ui/forms/formOf.ts';
+import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
-import { proposeTime, timeRow } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 import { ask } from '../../ui/shell/popups.ts';
 import { attempt, toastError } from '../../ui/shell/toasts.ts';
 import { type DroppedAlong, droppedAlong } from './vehicleQuestions.ts';

@@ -1,6 +1,6 @@
 import { DriverVehicle, type Vehicle, VehicleLogEvent } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { timeOfNewRecord } from '../../ui/forms/times.ts';
+import { timeOfNewRecord } from '../../ui/forms/proposedTimes.ts';
 
 /** The driver takes a vehicle: now, or a minute after the status change that the opener passed. */
 export function newPickup(app: AppServices, vehicle: Vehicle): DriverVehicle {

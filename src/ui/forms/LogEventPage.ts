@@ -3,8 +3,8 @@ import type { LogEvent } from '../../records/LogEvent.ts';
 import type { RecordClass } from '../../records/record.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 import type { DateTimePickerTextBox } from '../fields/datePickers.ts';
+import { timeOfNewRecord } from './proposedTimes.ts';
 import { RecordPage, type RecordView } from './RecordPage.ts';
-import { timeOfNewRecord } from './times.ts';
 
 /** The form of one kind of log event: the one in `SelectedLogEvents`, or a new one. */
 export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {

@@ -13,7 +13,7 @@ import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import { timeOfNewRecord, timeOfNewStatus } from './times.ts';
+import { timeOfNewRecord, timeOfNewStatus } from './proposedTimes.ts';
 
 const quarter = 15 * minuteMs;
 
