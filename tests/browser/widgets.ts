@@ -1,3 +1,5 @@
+// Defines what a row that can be swiped consists of.
+import '../../src/ui/records/ListRow.ts';
 import './skeleton.ts';
 import 'temporal-polyfill/global';
 import { plain, Template, tag } from '../../src/ui/binder.ts';
