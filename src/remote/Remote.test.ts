@@ -107,11 +107,13 @@ class FakeServer {
     session.queue.splice(0, covered);
     session.firstNumber += covered;
     if (session.queue.length === 0) {
+      const held = new AbortController();
       await new Promise<void>((resolve, reject) => {
         session.poll = resolve;
         clock.after(25_000, resolve);
-        signal?.addEventListener('abort', () => reject(signal.reason));
+        signal?.addEventListener('abort', () => reject(signal.reason), { signal: held.signal });
       });
+      held.abort();
       session.poll = null;
     }
     const last = session.firstNumber + session.queue.length - 1;
