@@ -41,6 +41,7 @@ const dailyOffDuty: Finding = {
  */
 function dailyRestMissed({ breaks, end: midnight, judgedUntil, start }: JudgedDay): number | null {
   const breaksOfDay = breaks
+    .filter((rest) => rest.end > start && rest.start < midnight)
     .map((rest) => ({ start: Math.max(rest.start, start), end: Math.min(rest.end, midnight) }))
     .map((rest) => ({ ...rest, minutes: minutesBetween(rest.start, rest.end) }))
     .filter(({ minutes }) => minutes > 0);

@@ -72,7 +72,8 @@ export const eightHourRule =
       if (run && minutesBetween(run.end, start) < 30) run.end = end;
       else runs.push({ start, end });
     }
-    return runs.flatMap(({ start, end }) =>
-      drivingAfter(day, { ...finding, code: breakIsDue }, start + 8 * hourMs, end),
-    );
+    return runs
+      .map(({ start, end }) => ({ passedAt: start + 8 * hourMs, end }))
+      .filter(({ passedAt, end }) => passedAt < end)
+      .flatMap(({ passedAt, end }) => drivingAfter(day, { ...finding, code: breakIsDue }, passedAt, end));
   };
