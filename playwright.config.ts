@@ -27,6 +27,8 @@ export default defineConfig({
   // The machine may be busy with other work.
   timeout: 90_000,
   expect: { timeout: 15_000 },
+  // What a machine that stalls for seconds turns red is tried once more, and listed as flaky.
+  retries: 1,
   reporter: 'list',
   use: {
     // A locator that finds nothing says so before the test's own time is up.

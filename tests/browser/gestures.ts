@@ -2,16 +2,14 @@ import type { Locator, Page } from '@playwright/test';
 
 export type Point = readonly [x: number, y: number];
 
-/** What has just come up takes neither touches nor keys yet. */
-export const cameUp = (page: Page) => page.waitForFunction(() => !document.querySelector('.shield'));
-
 /** Leads a finger over the screen until it is lifted, or until the phone takes the touch away. */
 export async function drag(
   page: Page,
   path: readonly Point[],
   end: 'touchEnd' | 'touchCancel' = 'touchEnd',
 ): Promise<void> {
-  await cameUp(page);
+  // A page that has just come up takes no touches yet.
+  await page.waitForFunction(() => !document.querySelector('.shield'));
   const phone = await page.context().newCDPSession(page);
   for (const [index, [x, y]] of path.entries()) {
     const type = index === 0 ? 'touchStart' : 'touchMove';

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page, test } from '@playwright/test';
-import { cameUp, drag, paste } from './gestures.ts';
+import { drag, paste } from './gestures.ts';
 import { openModules } from './modules.ts';
 
 test.beforeEach(async ({ context, page }) => {
@@ -16,6 +16,9 @@ const box = (page: Page, field: string) => row(page, field).locator('input');
 const tapButton = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap();
 const changes = (page: Page) => page.evaluate(() => globalThis.shown.changes);
 
+/** What a row opens has the focus as soon as it has come up, and not before. */
+const chooserIsUp = (page: Page) => expect(page.locator('ion-modal')).toBeFocused();
+
 /** The button inside an item, which takes the focus of a row that opens something. */
 const opener = (page: Page, field: string) => row(page, field).locator('button').first();
 
@@ -26,8 +29,7 @@ test('a time is chosen by touch and keyboard, and only "Done" takes it over', as
   ] as const) {
     await row(page, 'time').tap();
     const hours = page.getByRole('slider', { name: 'Select an hour' });
-    await expect(hours).toBeVisible();
-    await cameUp(page);
+    await chooserIsUp(page);
     await hours.focus();
     await page.keyboard.press('ArrowUp');
     await expect(hours).toHaveAttribute('aria-valuetext', '5');
@@ -49,7 +51,7 @@ test('the wheels open at the minute of a value, which chosen again is no change'
     'aria-valuetext',
     'Tue, Oct 13',
   );
-  await cameUp(page);
+  await chooserIsUp(page);
   const minutes = page.getByRole('slider', { name: 'Select a minute' });
   await minutes.press('ArrowUp');
   await minutes.press('ArrowDown');
@@ -177,7 +179,7 @@ test('who chooses by keyboard goes on where he was', async ({ page }) => {
   await opener(page, 'status').focus();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('dialog', { name: 'Status' })).toBeVisible();
-  await cameUp(page);
+  await chooserIsUp(page);
   for (const key of ['Tab', 'Tab', 'Tab', 'ArrowDown', 'Shift+Tab', 'Enter']) await page.keyboard.press(key);
   await expect(row(page, 'status')).toContainText('Sleeper Berth');
   await expect(opener(page, 'status')).toBeFocused();
