@@ -73,7 +73,9 @@ const calendarDay: DayCheck = (day) => {
   ];
   // Who has worked too long is not told of the missing rest as well.
   const isOver = Math.min(drivingPassed ?? end, onDutyPassed ?? end) < judgedUntil;
-  return isOver ? found : [...found, ...drivingAfter(day, dailyOffDuty, dailyRestMissed(day))];
+  return isOver && found.length > 0
+    ? found
+    : [...found, ...drivingAfter(day, dailyOffDuty, dailyRestMissed(day))];
 };
 
 /** The latest break of a whole day, also one that still runs. */

@@ -4,10 +4,13 @@ import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import type { LogEvent } from '../records/LogEvent.ts';
 import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
-import { hourMs, minuteMs } from '../time/zones.ts';
+import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { odometerInUnits } from './distance.ts';
 import { type DutyEvent, inTimeOrder, statusInForceAt } from './duty.ts';
 import { message } from './messages.ts';
+
+/** Changes of status may have been rounded by that much. */
+const halfStep = quarterHour / 2;
 
 /** The drives whose average speed, by their odometers, lies above the limit. */
 export function speedViolations(
@@ -27,7 +30,8 @@ export function speedViolations(
     }
     const start = opening?.event.time ?? event.time;
     if (opening && event.time > start) {
-      const speed = (odometer - opening.odometer) / ((event.time - start) / hourMs);
+      const rounded = [start, event.time].filter((time) => time % quarterHour === 0).length;
+      const speed = (odometer - opening.odometer) / ((event.time - start + rounded * halfStep) / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, event.time));
     }
@@ -47,6 +51,16 @@ function recordViolation(record: LogEvent & { time: number }, status: DutyStatus
   return message({ code: 'R', type: 'Record', text }, record.time, record.time + minuteMs, record.timezone);
 }
 
+/** The status under which a record is, if it belongs under another one that was not even near. */
+export function wrongStatusOf(record: LogEvent, changes: readonly DutyStatusLogEvent[]): DutyStatus | null {
+  const { belongsIn } = recordKind(record);
+  const { time } = record;
+  if (belongsIn === null || time === null) return null;
+  const near = inTimeOrder(changes).filter((change) => Math.abs(change.time - time) <= halfStep);
+  const statuses = [statusInForceAt(time - halfStep, changes), ...near.map(({ status }) => status)];
+  return statuses.includes(belongsIn) ? null : statusInForceAt(time, changes);
+}
+
 /** The records made under a duty status in which such a record doesn't belong. */
 export function recordViolations(
   records: readonly LogEvent[],
@@ -54,10 +68,8 @@ export function recordViolations(
 ): DefaultViolationMessage[] {
   const found: DefaultViolationMessage[] = [];
   for (const record of records) {
-    const { belongsIn } = recordKind(record);
-    if (belongsIn === null || record.time === null) continue;
-    const status = statusInForceAt(record.time, dutyStatusEvents);
-    if (status !== belongsIn) found.push(recordViolation(record as LogEvent & { time: number }, status));
+    const status = wrongStatusOf(record, dutyStatusEvents);
+    if (status !== null) found.push(recordViolation(record as LogEvent & { time: number }, status));
   }
   return found;
 }

@@ -51,13 +51,20 @@ export class LocalNotification {
     });
   }
 
-  /** Withdraws all that are scheduled and all that are shown. */
-  cancelAll(): Promise<void> {
+  /** Withdraws all that are scheduled. What is shown stays. */
+  withdraw(): Promise<void> {
     return this.#next('withdraw the notifications', async ({ LocalNotifications }) => {
       const { notifications } = await LocalNotifications.getPending();
       if (notifications.length > 0) await LocalNotifications.cancel({ notifications });
-      await LocalNotifications.removeAllDeliveredNotifications();
     });
+  }
+
+  /** Withdraws all that are scheduled and all that are shown. */
+  cancelAll(): Promise<void> {
+    this.withdraw();
+    return this.#next('clear the notifications', ({ LocalNotifications }) =>
+      LocalNotifications.removeAllDeliveredNotifications(),
+    );
   }
 
   #next(what: string, action: (module: { LocalNotifications: Plugin }) => Promise<void>): Promise<void> {

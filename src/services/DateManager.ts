@@ -6,7 +6,7 @@ import {
   dateInZone,
   deviceZone,
   endOfDate,
-  minuteMs,
+  quarterHour,
   startOfDate,
   truncateToMinute,
   type ZoneId,
@@ -24,8 +24,6 @@ interface DateSurroundings {
   readonly hos: { activeValidator(): { readonly cycleDays: number } | null };
   readonly alert: (title: string, text: string) => void;
 }
-
-const quarterHour = 15 * minuteMs;
 
 /**
  * Knows the home terminal's zone, in which every log day is taken, and the log day that the driver looks at. A day is a

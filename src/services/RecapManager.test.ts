@@ -42,7 +42,7 @@ function phone(now: string, history: string, start = midnight) {
   };
   const cache = {
     minDays: 15,
-    latestDutyStatus: () => newestFirst[0] ?? null,
+    dutyStatusAt: () => newestFirst[0] ?? null,
     dutyStatusEventsBetween: (from: number, to: number) => newestFirst.filter(isWithin(from, to)),
     nonDutyEventsInRange: (from: number, to: number) => records.filter(isWithin(from, to)),
   };
@@ -64,6 +64,9 @@ function phone(now: string, history: string, start = midnight) {
     hos,
     tasks: { addTask: (task) => tasks.push(task) },
     notifications: {
+      async withdraw() {
+        reminders = [];
+      },
       async cancelAll() {
         reminders = [];
       },

@@ -10,7 +10,7 @@ import {
   type RecordBase,
 } from '../records/index.ts';
 import { format } from '../time/formats.ts';
-import { hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
+import { hasPassed, minuteMs, quarterHour, sameDateInZone } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { SettingKey } from './DriverSettingManager.ts';
 import type { AppEvents } from './events.ts';
@@ -23,8 +23,8 @@ interface RecapSurroundings {
   readonly clock: Clock;
   readonly events: AppEvents;
   readonly tasks: Pick<TaskManager, 'addTask'>;
-  readonly notifications: Pick<LocalNotification, 'cancelAll' | 'schedule'>;
-  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
+  readonly notifications: Pick<LocalNotification, 'cancelAll' | 'schedule' | 'withdraw'>;
+  readonly cache: Pick<LogCache, 'dutyStatusAt'>;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly hos: Pick<HoursOfServiceManager, 'judgeDay' | 'logDay' | 'nextViolation'>;
 }
@@ -114,8 +114,10 @@ export class RecapManager {
       ),
     });
 
-    notifications.cancelAll();
-    if (cache.latestDutyStatus()?.status === 'Driving') this.#remind();
+    if (cache.dutyStatusAt(clock.now() + quarterHour)?.status === 'Driving') {
+      notifications.withdraw();
+      this.#remind();
+    } else notifications.cancelAll();
   }
 
   #remind(): void {
@@ -126,7 +128,12 @@ export class RecapManager {
     for (const { minutesBefore, text, title } of reminders) {
       const time = violation - minutesBefore * minuteMs;
       if (time > now) {
-        notifications.schedule(time, `${minutesBefore}`, title, text + format('h:mm A', violation));
+        notifications.schedule(
+          time,
+          `${minutesBefore} ${violation}`,
+          title,
+          text + format('h:mm A', violation),
+        );
       }
     }
   }

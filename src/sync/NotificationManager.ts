@@ -11,6 +11,7 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
+import { addReported } from '../services/addReported.ts';
 import type { DateManager } from '../services/DateManager.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
@@ -188,7 +189,7 @@ export class NotificationManager implements RepeatingTask {
         if (!cache.isDuplicateNotification(notification)) cache.add(notification);
       } else if (this.#mode === 'Automatic') {
         const event = toLogEvent(notification, account.driverUuid());
-        if (event && !cache.isDuplicateLogEvent(event)) cache.add(event);
+        if (event) addReported(cache, event);
       }
       return true;
     } catch (error) {

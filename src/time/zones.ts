@@ -5,6 +5,7 @@
 export type ZoneId = string | null;
 
 export const minuteMs = 60_000;
+export const quarterHour = 15 * minuteMs;
 export const hourMs = 3_600_000;
 /** Only for distances: a log day has 23 to 25 hours. */
 export const dayMs = 86_400_000;

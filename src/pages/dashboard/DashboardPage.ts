@@ -16,7 +16,7 @@ import {
 import type { AppEventDetails } from '../../services/events.ts';
 import type { RepeatingTask } from '../../services/TaskManager.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
-import { endOfDayInZone, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
+import { endOfDayInZone, quarterHour, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, Template } from '../../ui/binder.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
@@ -246,7 +246,8 @@ export class DashboardPage extends Page {
     const firstDay = startOfDate(dates.firstAllowedDay(), dates.getTerminalTimeZone());
     const oldestShown = cache.dutyStatusEvents()[periodsShown - 1]?.time ?? 0;
     const from = Math.max(firstDay, oldestShown);
-    const events = cache.allLogEvents().filter(({ time }) => time !== null && time >= from);
+    const to = clock.now() + quarterHour;
+    const events = cache.allLogEvents().filter(({ time }) => time !== null && time >= from && time <= to);
     const periods = logEventItems(events, clock.now()).reverse();
     this.view.timeline.items = periods;
     this.#status = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');

@@ -13,7 +13,7 @@ import {
   RegionTables,
   statusTitle,
 } from '../../records/index.ts';
-import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
+import { endOfDayInZone, quarterHour, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
@@ -108,10 +108,11 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const { cache, dates } = this.app;
     const zone = dates.getTerminalTimeZone();
     let [earliest, latest] = [dates.selectedDayStart(), dates.dayEndAfterSelected(1)];
+    latest = Math.min(latest, this.app.clock.now() + quarterHour);
     if (event.id !== null && event.time !== null) {
       const { previous, next } = neighbours(cache, event);
       earliest = Math.max(startOfDayInZone(event.time, zone), previous?.time ?? 0);
-      latest = Math.min(endOfDayInZone(event.time, zone), next?.time ?? Number.POSITIVE_INFINITY);
+      latest = Math.min(latest, endOfDayInZone(event.time, zone), next?.time ?? Number.POSITIVE_INFINITY);
     }
     this.view.time.min = wallClock(earliest, zone);
     this.view.time.max = wallClock(latest, zone);

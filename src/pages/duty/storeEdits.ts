@@ -35,6 +35,10 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
 /** Stores every complete change and the deletions. What is stored leaves the edits at once: it is stored only once. */
 export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): void {
   for (const event of unsaved(edits).filter(isComplete)) {
+    if (event.id !== null && !cache.find(DutyStatusLogEvent, event.id)) {
+      edits.changedEvents.delete(event);
+      continue;
+    }
     event.time = truncateToMinute(event.time);
     event.odometerUnits ??= settings.distanceUnit();
     event.country ??= RegionTables.countryOfState(event.state);

@@ -1,5 +1,4 @@
 import {
-  CargoLogEvent,
   CargoManifest,
   DriverCargoManifest,
   DriverCargoManifestDeliveryType,
@@ -31,7 +30,7 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   protected open(): DriverCargoManifest {
     const link = this.app.selected.get('DriverCargoManifest')?.copy() ?? new DriverCargoManifest();
     if (link.deliveryTime === null) {
-      const { time, timezone } = timeOfNewRecord(this.app, CargoLogEvent);
+      const { time, timezone } = timeOfNewRecord(this.app);
       link.deliveryTime = Math.max(time, (link.pickupTime ?? 0) + minuteMs);
       link.deliveryTimezone = timezone;
     }

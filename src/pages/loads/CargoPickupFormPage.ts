@@ -1,10 +1,4 @@
-import {
-  CargoLogEvent,
-  CargoManifest,
-  carriesLoads,
-  DriverCargoManifest,
-  loadAfter,
-} from '../../records/index.ts';
+import { CargoManifest, carriesLoads, DriverCargoManifest, loadAfter } from '../../records/index.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
@@ -33,7 +27,7 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
         driverUuid: account.driverUuid(),
         vehicleUuid: this.#trailers[0]?.uuid ?? null,
       });
-    proposeTime(this.app, CargoLogEvent, link, 'pickupTime');
+    proposeTime(this.app, link, 'pickupTime');
     return link;
   }
 

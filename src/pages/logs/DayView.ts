@@ -28,6 +28,16 @@ export abstract class DayView extends LivePage {
       scrollTop();
     });
     this.owner.listen(document, 'visibilitychange', () => this.#comeAndGo());
+    const { tasks } = this.app;
+    const clock = { name: 'LogDayRepeatingTask', needsExecuted: () => true, execute: () => this.#onMinute() };
+    tasks.addTask(clock);
+    this.owner.own(() => tasks.removeTask(clock));
+  }
+
+  #onMinute(): void {
+    const { dates } = this.app;
+    const isSwiped = this.element.querySelector('.item-sliding-active-slide') !== null;
+    if (!isSwiped && dates.selectedDayStart() === dates.dayStartDaysAgo(0)) this.refresh();
   }
 
   /** Today's log went on while the phone was locked. Who had it on the screen last night finds that of the new day. */

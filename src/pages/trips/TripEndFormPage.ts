@@ -1,4 +1,4 @@
-import { DriverTrip, TripLogEvent } from '../../records/index.ts';
+import { DriverTrip } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
 import { proposeTime } from '../../ui/forms/proposedTimes.ts';
@@ -16,7 +16,7 @@ export class TripEndFormPage extends RecordPage<DriverTrip> {
 
   protected open(): DriverTrip {
     const trip = this.app.selected.get('DriverTrip')?.copy() ?? new DriverTrip();
-    proposeTime(this.app, TripLogEvent, trip, 'endTime');
+    proposeTime(this.app, trip, 'endTime');
     return trip;
   }
 

@@ -1,4 +1,4 @@
-import { DriverTrip, TripLogEvent } from '../../records/index.ts';
+import { DriverTrip } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { proposeTime } from '../../ui/forms/proposedTimes.ts';
@@ -25,7 +25,7 @@ export class TripStartFormPage extends RecordPage<DriverTrip> {
       accountId: account.getLocalUser()?.accountId ?? null,
       driverUuid: account.driverUuid(),
     });
-    proposeTime(this.app, TripLogEvent, trip, 'startTime');
+    proposeTime(this.app, trip, 'startTime');
     return trip;
   }
 

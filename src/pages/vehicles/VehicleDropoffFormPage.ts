@@ -1,11 +1,4 @@
-import {
-  CargoLogEvent,
-  CargoManifest,
-  DriverCargoManifest,
-  DriverVehicle,
-  loadAfter,
-  VehicleLogEvent,
-} from '../../records/index.ts';
+import { CargoManifest, DriverCargoManifest, DriverVehicle, loadAfter } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row, validation } from '../../ui/forms/formOf.ts';
 import { proposeTime } from '../../ui/forms/proposedTimes.ts';
@@ -29,9 +22,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
 
   protected open(): DriverVehicle {
     const link = this.app.selected.get('DriverVehicle')?.copy() ?? new DriverVehicle();
-    // A load on the truck is dropped at the same time, and belongs under "On Duty".
-    const isHauling = this.app.cache.list(DriverCargoManifest).some((haul) => haul.deliveryTime === null);
-    proposeTime(this.app, isHauling ? CargoLogEvent : VehicleLogEvent, link, 'dropoffTime');
+    proposeTime(this.app, link, 'dropoffTime');
     return link;
   }
 

@@ -1,10 +1,10 @@
-import { DriverVehicle, type Vehicle, VehicleLogEvent } from '../../records/index.ts';
+import { DriverVehicle, type Vehicle } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { timeOfNewRecord } from '../../ui/forms/proposedTimes.ts';
 
 /** The driver takes a vehicle: now, or a minute after the status change that the opener passed. */
 export function newPickup(app: AppServices, vehicle: Vehicle): DriverVehicle {
-  const { time, timezone } = timeOfNewRecord(app, VehicleLogEvent);
+  const { time, timezone } = timeOfNewRecord(app);
   return new DriverVehicle({
     accountId: vehicle.accountId,
     driverUuid: app.account.driverUuid(),

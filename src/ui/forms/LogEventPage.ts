@@ -17,7 +17,7 @@ export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
   protected override open(): T {
     const record = this.app.selectedLogEvents.get(this.type)?.copy() ?? new this.type();
     if (record.id === null) {
-      const now = timeOfNewRecord(this.app, this.type);
+      const now = timeOfNewRecord(this.app);
       const time = truncateToMinute(record.time ?? now.time);
       Object.assign(record, { time, timezone: record.timezone ?? now.timezone });
       this.propose(record, time);

@@ -44,8 +44,8 @@ test.each<[name: string, RecordClass<LogEvent>, change: [DutyStatus, string], ti
     ['a vehicle, at any time', VehicleLogEvent, ['OnDutyNotDriving', '12:15'], '12:10'],
     ['a load, before a change entered for later', CargoLogEvent, ['OnDutyNotDriving', '14:00'], '12:10'],
   ],
-)('%s', (_name, kind, change, time, passed) => {
-  const proposed = timeOfNewRecord(logAt('12:10', change, passed), kind).time;
+)('%s', (_name, _kind, change, time, passed) => {
+  const proposed = timeOfNewRecord(logAt('12:10', change, passed)).time;
   expect(formatInZone('HH:mm', proposed, zone)).toBe(time);
 });
 

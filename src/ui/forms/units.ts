@@ -1,4 +1,5 @@
 import { inUnits } from '../../hos/distance.ts';
+import { minuteMs, quarterHour } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { numberBox } from '../fields/textBoxes.ts';
 import { row } from './formOf.ts';
@@ -29,8 +30,12 @@ export function takenOver(distance: number | null, from: string | null, to: stri
 }
 
 /** What the odometer read at the latest change of status up to that instant, in the unit of the settings. */
-export function odometerAt({ cache, settings }: Pick<AppServices, 'cache' | 'settings'>, instant: number) {
-  const status = cache.dutyStatusAt(instant);
+export function odometerAt(
+  { cache, clock, settings }: Pick<AppServices, 'cache' | 'clock' | 'settings'>,
+  instant: number,
+) {
+  const isNow = Math.abs(instant - clock.now()) < minuteMs;
+  const status = cache.dutyStatusAt(isNow ? instant + quarterHour : instant);
   const odometerUnits = settings.distanceUnit();
   const odometer = status && takenOver(status.odometer, status.odometerUnits, odometerUnits);
   return { odometer, odometerUnits };

@@ -1,3 +1,4 @@
+import { wrongStatusOf } from '../../hos/recordChecks.ts';
 import {
   DriverTrip,
   type DutyStatus,
@@ -61,7 +62,7 @@ export function recordRow(app: AppServices, record: LogEvent, isOfOneDay = true)
   const time = timeText(app, record, isOfOneDay);
   const { belongsIn, title } = recordKind(record);
   const [description, additional] = details(app, record);
-  const status = app.cache.dutyStatusValueAt(record.time ?? 0);
+  const status = wrongStatusOf(record, app.cache.dutyStatusEvents());
   // The list may be drawn anew while the driver reads.
   const warn = () => alert(new Owner(), 'Wrong duty status.', wrongStatusText(time, status, belongsIn));
   return {
@@ -69,7 +70,7 @@ export function recordRow(app: AppServices, record: LogEvent, isOfOneDay = true)
     description,
     figure: time,
     note: additional,
-    warn: belongsIn !== null && status !== belongsIn ? warn : null,
+    warn: status === null ? null : warn,
     open() {
       // A vehicle's form is not about a day.
       if (!(record instanceof VehicleLogEvent)) app.dates.showDay(record.time ?? 0);
