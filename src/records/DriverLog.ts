@@ -79,6 +79,9 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
   set codriver(_driver: unknown) {}
 }
 
+/** When the driver has signed a head; -1: not at all. */
+export const signedAt = (log: DriverLog) => (log.driverSignature ? (log.certificationTime ?? 0) : -1);
+
 /** One day's log as the server is asked to mail or fax it. */
 export class DriverLogPost extends record('com.kovrelin.transportation.assets.data.log.DriverLogPost', {
   log: one(() => DriverLog),

@@ -8,6 +8,7 @@ export * from './haveSameState.ts';
 export * from './IdGenerator.ts';
 export * from './latest.ts';
 export * from './logEventItems.ts';
+export * from './merging.ts';
 export * from './record.ts';
 export * from './recordKinds.ts';
 export * from './recordTypes.ts';

@@ -241,11 +241,18 @@ export type LoadProgress = keyof typeof loadProgresses;
  * keeps the loads longer.
  */
 export function loadProgress(load: CargoManifest, link: DriverCargoManifest | null): LoadProgress {
-  if (link !== null) return link.deliveryTime === null ? 'hauling' : 'delivered';
+  if (link !== null && !isAssignedAgain(load, link))
+    return link.deliveryTime === null ? 'hauling' : 'delivered';
   if (load.status === 'Delivered' || load.status === 'Dropped') return 'delivered';
   if (load.status === 'DriverRejected') return 'rejected';
   return load.status === 'Cancelled' ? 'cancelled' : 'waiting';
 }
+
+/** A carrier lets a load that was dropped, or delivered, be hauled once more. */
+const isAssignedAgain = (
+  { scheduledPickupTime, status }: CargoManifest,
+  { deliveryTime }: DriverCargoManifest,
+) => status === 'Assigned' && deliveryTime !== null && (scheduledPickupTime ?? 0) > deliveryTime;
 
 const endOf = ({ deliveryTime }: DriverCargoManifest) => deliveryTime ?? Number.POSITIVE_INFINITY;
 

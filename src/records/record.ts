@@ -199,6 +199,8 @@ export class RecordBase {
     for (const { name, kind } of classOf(this).fields) {
       if (kind === 'list' || kind === 'set') Object.assign(copy, { [name]: copyCollection(copy[name]) });
     }
+    // What was never stored takes its place as a whole.
+    if (valuesOf(this).id != null) origins.set(copy, originOf(this) ?? { ...this });
     return copy;
   }
 
@@ -216,6 +218,12 @@ export class RecordBase {
     return identifier ? `${name} ${Reflect.get(this, identifier.name)}` : name;
   }
 }
+
+const origins = new WeakMap<RecordBase, object>();
+/** The state of the stored record from which this copy was made, directly or by way of other copies. */
+export const originOf = (copy: RecordBase) => origins.get(copy) ?? null;
+/** A copy that was stored counts as made from what it says then. */
+export const isStoredNow = (copy: RecordBase) => void origins.set(copy, { ...copy });
 
 function copyCollection(value: unknown): unknown {
   if (Array.isArray(value)) return [...value];

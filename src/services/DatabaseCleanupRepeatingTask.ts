@@ -2,7 +2,7 @@ import type { Clock } from '../platform/clock.ts';
 import { DutyStatusLogEvent, type RecordBase, simpleName, toDisplayWords } from '../records/index.ts';
 import { EntityDao } from '../store/EntityDao.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
-import { dayMs } from '../time/zones.ts';
+import { dayMs, startOfDayInZone } from '../time/zones.ts';
 import { type AgingType, agingTypes } from './agingRecords.ts';
 import type { DateManager } from './DateManager.ts';
 import type { LogCache } from './LogCache.ts';
@@ -17,7 +17,7 @@ interface CleanupSurroundings {
   readonly keys: StorageKeys;
   readonly stores: Stores;
   readonly cache: Pick<LogCache, 'exchangedTypes' | 'loadAll' | 'minDays'>;
-  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'setMaxDaysBack'>;
+  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone' | 'setMaxDaysBack'>;
   readonly sync: { isSyncInProgress(): boolean };
   readonly toCome: Pick<StillToCome, 'has'>;
   /** Of everything that the app keeps in the key-value storage, in bytes. */
@@ -78,11 +78,18 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
     }
   }
 
-  /** Since the last change of status. A clock that is weeks ahead must not cost the driver the log that he has to show. */
+  /**
+   * By how many days the last days with a change of status reach further back than the last days. A clock that is weeks
+   * ahead must not cost the driver the log that he has to show.
+   */
   #idleDays(): number {
-    const { clock, stores } = this.#with;
-    const times = new EntityDao(stores.live, DutyStatusLogEvent).findAll().map(({ time }) => time ?? 0);
-    return times.length === 0 ? 0 : Math.max(Math.floor((clock.now() - Math.max(...times)) / dayMs), 0);
+    const { cache, dates, stores } = this.#with;
+    const changes = new EntityDao(stores.live, DutyStatusLogEvent).findAll().map(({ time }) => time ?? 0);
+    const zone = dates.getTerminalTimeZone();
+    const days = [...new Set(changes.map((time) => startOfDayInZone(time, zone)))].sort((a, b) => b - a);
+    const earliest = days.slice(0, cache.minDays).at(-1);
+    if (earliest === undefined) return 0;
+    return Math.max(0, Math.round((dates.dayStartDaysAgo(cache.minDays) - earliest) / dayMs));
   }
 
   #purge({ type, ended, patience }: AgingType, message: string): void {

@@ -6,14 +6,17 @@ import {
   Driver,
   DriverSetting,
   earliestPickupFirst,
+  isStoredNow,
   type Long,
   latestEventFirst,
   latestVersions,
   Notification,
+  originOf,
   type RecordBase,
   type RecordClass,
   type StoredRecord,
   simpleName,
+  takeChanges,
 } from '../records/index.ts';
 import type { Daos } from '../store/daos.ts';
 import type { EntityDao } from '../store/EntityDao.ts';
@@ -181,6 +184,7 @@ export class EntityCache {
         throw new Error(`Trying to save driver setting [${record.key}] which already exists.`);
       }
       record.id = this.#store(() => items.dao.persist(record.copy())).id;
+      isStoredNow(record);
     }
     this.#takeOver(items, record, 'CacheEntityAdded', changedBy);
   }
@@ -191,7 +195,13 @@ export class EntityCache {
     if (changedBy === 'driver') {
       this.#requireDriver();
       record.id = items.presentId(record.id, uuidOf(record));
+      const present = items.dao.find(record.id);
+      const origin = originOf(record);
+      // What the driver has left alone is by now as others have made it.
+      if (origin && present && present !== record && classOf(present) === classOf(record))
+        takeChanges(record, origin, present);
       this.#store(() => items.dao.merge(record));
+      if (present !== record) isStoredNow(record);
     }
     this.#takeOver(items, record, 'CacheEntityUpdated', changedBy);
   }

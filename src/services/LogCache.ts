@@ -20,6 +20,7 @@ import {
   loadProgress,
   Notification,
   StateLineLogEvent,
+  signedAt,
   Terminal,
   Vehicle,
   VehicleInspectionLogEvent,
@@ -299,8 +300,6 @@ export class LogCache extends EntityCache {
     );
   }
 }
-
-const signedAt = (log: DriverLog) => (log.driverSignature ? (log.certificationTime ?? 0) : -1);
 
 const lastSignedFirst = (a: DriverLog, b: DriverLog) =>
   signedAt(b) - signedAt(a) || (`${a.uuid}` > `${b.uuid}` ? -1 : 1);

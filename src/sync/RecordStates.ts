@@ -5,6 +5,7 @@ import {
   type RecordBase,
   type RecordClass,
   type StoredRecord,
+  settled,
 } from '../records/index.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import type { Stores } from '../services/unsentRecords.ts';
@@ -129,6 +130,10 @@ export class RecordStates {
     // The answer to an exchange that was given up may have come since the question, and the driver builds on that.
     const hasNews = !isSame(known, operation?.expectedState ?? null);
 
+    // Others were first: what only the driver has changed goes on top. A server that has changed nothing has refused.
+    const isOvertaken = isConflict && agreed && known && !hasOtherId && !isSame(known, agreed);
+    if (isOvertaken && local && classOf(local) === classOf(agreed))
+      return this.#merge(type, local, known, operation?.newState ?? null, agreed);
     // The driver has done nothing since.
     if (isSame(local, hasNews ? known : wantedBy(operation))) return this.#takeOver(type, outcome, local);
     // The driver has seen this already, and gone on from there.
@@ -139,8 +144,31 @@ export class RecordStates {
     if (agreed === null || operation.type === 'UNCHANGED') return false;
     // What was sent has arrived, and the driver has gone on since.
     if (hasOtherId) this.#move(type, id, agreed.id as Long);
+    const sent = operation.newState;
+    const present = this.#local(type, agreed.id as Long);
+    // Others have gone on from what was sent, too.
+    if (sent && present && !isSame(sent, agreed) && classOf(present) === classOf(agreed))
+      return this.#merge(type, present, sent, null, agreed);
     this.#expect(type, id, agreed);
     return isSame(local, agreed);
+  }
+
+  /** Puts what only the driver has changed since both were as `from` on top of what the server has. */
+  #merge(
+    type: RecordClass,
+    local: StoredRecord,
+    from: RecordBase,
+    sent: RecordBase | null,
+    agreed: StoredRecord,
+  ): boolean {
+    const { cache, stores } = this.#with;
+    const both = settled(local, from, sent, agreed);
+    stores.live.put(both);
+    this.#expect(type, local.id as Long, agreed);
+    const overruled = stores.sent.find(type, local.id);
+    if (overruled) stores.sent.drop(overruled);
+    cache.update(both, 'server');
+    return isSame(both, agreed);
   }
 
   /**

@@ -175,7 +175,8 @@ export class DashboardNotifications {
       history.goTo('CargoManifestsPage');
       return;
     }
-    const link = cache.driverCargoManifestOfManifest(load.uuid);
+    const isHauled = cache.loadProgress(load) === 'hauling';
+    const link = isHauled ? cache.driverCargoManifestOfManifest(load.uuid) : null;
     selectedDutyStatusEvent.clear();
     selected.put('ActionType', null);
     selected.put('CargoManifest', load);
@@ -218,7 +219,7 @@ export class DashboardNotifications {
   }
 
   #goToLoad(load: CargoManifest): void {
-    const isUnderWay = load.scheduledPickupTime !== null && load.scheduledPickupTime < this.app.clock.now();
+    const isUnderWay = this.app.cache.loadProgress(load) === 'hauling';
     attempt('Failed to save new destination.', 'Failed to save destination.', () =>
       setDestination(this.app, isUnderWay ? load.deliveryAddress : load.pickupAddress),
     );

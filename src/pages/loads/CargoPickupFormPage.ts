@@ -25,7 +25,7 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
       new DriverCargoManifest({
         cargoManifestUuid: selected.get('CargoManifest')?.uuid ?? null,
         driverUuid: account.driverUuid(),
-        vehicleUuid: this.#trailers[0]?.uuid ?? null,
+        vehicleUuid: this.app.cache.activeTrailersAndStraightTrucks()[0]?.uuid ?? null,
       });
     proposeTime(this.app, link, 'pickupTime');
     return link;

@@ -29,6 +29,7 @@ export class TestPhone {
   readonly cache: LogCache;
   readonly told: string[] = [];
   readonly dates = {
+    getTerminalTimeZone: () => zone,
     dayStartDaysAgo: (days: number) => startOfDate(this.#today().subtract({ days }), zone),
     dayEndDaysAhead: (days: number) => endOfDate(this.#today().add({ days }), zone),
   };
