@@ -1,3 +1,5 @@
+import '@fontsource/dejavu-sans/latin-400.css';
+import '@fontsource/dejavu-sans/latin-700.css';
 import { pages } from '../../src/app/pages.ts';
 import { CargoManifest } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
@@ -71,8 +73,16 @@ function problemsOf(element: HTMLElement): string[] {
   return problems;
 }
 
+/** Drivers choose their phones' letters. These are wider than most, and the same on every machine. */
+async function useWideLetters(): Promise<void> {
+  const name = '"DejaVu Sans"';
+  await Promise.all([400, 700].map((weight) => document.fonts.load(`${weight} 1em ${name}`)));
+  document.documentElement.style.setProperty('--ion-font-family', name);
+}
+
 /** What is hard to read, to hear or to hit, on every page that shows a driver's week. */
 export async function findProblems(textSize: string): Promise<string[]> {
+  await useWideLetters();
   document.documentElement.style.fontSize = textSize;
   const { cache, history } = await openLogs('DashboardPage');
   // Bills and goods can have long names.
