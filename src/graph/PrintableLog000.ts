@@ -1,8 +1,8 @@
 import { cycleLabel, type HOSSummary } from '../hos/HOSSummary.ts';
 import type { Carrier } from '../records/assets.ts';
-import type { DriverLog } from '../records/DriverLog.ts';
+import { type DriverLog, headTexts } from '../records/DriverLog.ts';
 import { DutyStatus, statusTitle } from '../records/DutyStatus.ts';
-import { distanceLabel, placeText, shownNumber } from '../records/texts.ts';
+import { placeText } from '../records/texts.ts';
 import { durationText } from '../time/durations.ts';
 import { formatInZone } from '../time/formats.ts';
 import { minuteMs } from '../time/zones.ts';
@@ -97,24 +97,12 @@ export class PrintableLog000 {
       ...[15, 40, 65, 90, 115, bottom].map((y) => [leftEdge, y, rightEdge, y] as const),
       ...[leftEdge, middle, rightEdge].map((x) => [x, 15, x, bottom] as const),
     ]);
-    const rows = [
-      ['Driver:', log.driverName, 'Codriver:', log.codriverName],
-      ['Truck:', log.tractorNumbers, 'Trailer(s):', log.trailerNumbers],
-      [
-        `Driver ${distanceLabel(log.driverDistanceUnits)}`,
-        shownNumber(log.driverDistance),
-        `Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`,
-        shownNumber(log.vehicleDistance),
-      ],
-      ['Load #:', log.manifestNumbers, 'Ship/Prod:', log.shipperAndProducts],
-      ['Carrier:', null, 'Main Office:', null],
-    ] as const;
-    rows.forEach(([label, value, secondLabel, secondValue], row) => {
-      const y = 30 + 25 * row;
-      this.#write('bold 7pt serif', label, 10, y);
-      this.#writeEntry(8, value, 80, y, 200);
-      this.#write('bold 7pt serif', secondLabel, 290, y);
-      this.#writeEntry(8, secondValue, 365, y, 200);
+    const texts = [...Object.values(headTexts(log)), ['Carrier:', null], ['Main Office:', null]] as const;
+    texts.forEach(([label, value], index) => {
+      const y = 30 + 25 * Math.trunc(index / 2);
+      const x = index % 2 === 0 ? 10 : 290;
+      this.#write('bold 7pt serif', label, x, y);
+      this.#writeEntry(8, value, index % 2 === 0 ? 80 : 365, y, 200);
     });
     this.#write('bold 7pt serif', 'Time Std:', 10, 143);
   }

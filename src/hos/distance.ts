@@ -1,5 +1,5 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { type DutyEvent, inTimeOrder } from './duty.ts';
+import { asCounted, type DutyEvent, inTimeOrder } from './duty.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';
 
@@ -16,22 +16,27 @@ export const odometerInUnits = (
   unit: DistanceUnit,
 ): number | null => inUnits(odometer, odometerUnits, unit);
 
-/** What the odometers gained while driving between two instants, counted from the last reading before the first. */
+/**
+ * What the odometers gained while driving between two instants. The gain of a drive that began before them or ends after
+ * them is shared by time: only a reading at midnight tells more.
+ */
 export function distanceDriven(
   from: number,
   to: number,
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
 ): number {
-  const sorted = inTimeOrder(events);
-  let reference: DutyEvent | null = sorted.findLast(({ time }) => time < from) ?? null;
+  const end = asCounted(to);
+  let reference: DutyEvent | null = null;
   let total = 0;
-  for (const event of sorted) {
-    if (event.time < from || event.time > to) continue;
+  for (const event of inTimeOrder(events)) {
     const start = reference?.status === 'Driving' ? odometerInUnits(reference, unit) : null;
-    if (start !== null) {
-      const end = odometerInUnits(event, unit);
-      if (end !== null && end > start) total += end - start;
+    if (reference !== null && start !== null) {
+      const reading = odometerInUnits(event, unit);
+      if (reading !== null && reading > start) {
+        const shared = Math.min(event.time, end) - Math.max(reference.time, from);
+        if (shared > 0) total += ((reading - start) * shared) / (event.time - reference.time);
+      }
       // Still at the wheel, but without a usable reading: the next one tells the distance.
       else if (event.status === 'Driving') continue;
     }

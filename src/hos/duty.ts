@@ -24,7 +24,7 @@ export function inTimeOrder(events: readonly DutyStatusLogEvent[]): DutyEvent[] 
 }
 
 /** A day's last instant is stored as 23:59:59.999 and counts as the midnight that follows. */
-const asCounted = (instant: number) => (instant % 1000 === 999 ? instant + 1 : instant);
+export const asCounted = (instant: number) => (instant % 1000 === 999 ? instant + 1 : instant);
 
 /** The one count behind hours, lengths of breaks and limits. */
 export const minutesBetween = (start: number, end: number): number =>

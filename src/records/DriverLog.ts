@@ -20,7 +20,7 @@ import {
   text,
   texts,
 } from './record.ts';
-import { joined } from './texts.ts';
+import { distanceLabel, joined, shownNumber } from './texts.ts';
 
 /** The header of one driver's log of one day, with the driver's certification. */
 export class DriverLog extends record('com.kovrelin.transportation.assets.data.log.DriverLog', {
@@ -72,7 +72,7 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
     // One that was dropped and taken again on that day is named once.
     const hauled = [...new Set(loads)];
     const contents = hauled.map(({ product, shipper }) => joined(' - ', product, shipper));
-    this.manifestNumbers = joined(', ', ...hauled.map(({ billNumber }) => billNumber));
+    this.manifestNumbers = joined(', ', ...new Set(hauled.map(({ billNumber }) => billNumber)));
     this.shipperAndProducts = joined(', ', ...contents);
   }
   /** Checks know this name; writing it changes nothing. */
@@ -81,6 +81,19 @@ export class DriverLog extends record('com.kovrelin.transportation.assets.data.l
 
 /** When the driver has signed a head; -1: not at all. */
 export const signedAt = (log: DriverLog) => (log.driverSignature ? (log.certificationTime ?? 0) : -1);
+
+/** What an officer reads of a head, on the phone and on the sheet, two to a line. */
+export const headTexts = (log: DriverLog) =>
+  ({
+    driverName: ['Driver:', log.driverName],
+    codriverName: ['Codriver:', log.codriverName],
+    truckNumbers: ['Truck:', log.tractorNumbers],
+    trailerNumbers: ['Trailer(s):', log.trailerNumbers],
+    driverDistance: [`Driver ${distanceLabel(log.driverDistanceUnits)}`, shownNumber(log.driverDistance)],
+    vehicleDistance: [`Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`, shownNumber(log.vehicleDistance)],
+    shippingDocument: ['Load #:', log.manifestNumbers],
+    shippingProduct: ['Ship/Prod:', log.shipperAndProducts],
+  }) as const;
 
 /** One day's log as the server is asked to mail or fax it. */
 export class DriverLogPost extends record('com.kovrelin.transportation.assets.data.log.DriverLogPost', {

@@ -2,8 +2,11 @@ import type { Clock } from '../platform/clock.ts';
 import { isStorageFull } from '../platform/storage.ts';
 import {
   Address,
+  CargoManifest,
   classOf,
   Driver,
+  DriverCargoManifest,
+  DriverCodriver,
   DriverSetting,
   earliestPickupFirst,
   isStoredNow,
@@ -107,7 +110,12 @@ export class EntityCache {
         arrange: (links) => [...links].sort(earliestPickupFirst((link) => link.cargoManifestUuid)),
       }),
       item(daos.CargoManifest, {
-        load: () => daos.CargoManifest.findByDriverUuidAndDate(driver(), start()),
+        load: () => {
+          const links = daos.DriverCargoManifest.findByDateRange(start(), dates.dayEndDaysAhead(30));
+          const hauled = new Set(links.map(({ cargoManifestUuid }) => cargoManifestUuid));
+          const offered = new Set(daos.CargoManifest.findByDriverUuidAndDate(driver(), start()));
+          return daos.CargoManifest.findAll().filter((load) => offered.has(load) || hauled.has(load.uuid));
+        },
       }),
       item(daos.DriverLog, {
         load: () => daos.DriverLog.findByDateRange(driver(), start(), end()),
@@ -203,6 +211,14 @@ export class EntityCache {
       this.#store(() => items.dao.merge(record));
       if (present !== record) isStoredNow(record);
     }
+    if (record instanceof DriverCodriver && record.accepted === false) {
+      this.with.events.fire('NameLeaves', { entity: record });
+    }
+    const load =
+      record instanceof DriverCargoManifest && record.deliveryTime !== null
+        ? this.findByUuid(CargoManifest, record.cargoManifestUuid)
+        : null;
+    if (load && changedBy === 'driver') this.with.events.fire('NameLeaves', { entity: load });
     this.#takeOver(items, record, 'CacheEntityUpdated', changedBy);
   }
 
@@ -215,6 +231,9 @@ export class EntityCache {
   /** The driver deletes a record with all its versions, the server one of them. */
   remove(record: StoredRecord, changedBy: ChangedBy = 'driver'): void {
     const items = this.#itemsOf(classOf(record));
+    if (record instanceof CargoManifest || record instanceof DriverCodriver) {
+      this.with.events.fire('NameLeaves', { entity: record });
+    }
     let gone = [record];
     if (changedBy === 'driver') {
       record.id = items.presentId(record.id, uuidOf(record));

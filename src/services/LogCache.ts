@@ -141,10 +141,15 @@ export class LogCache extends EntityCache {
    * made a head of the day, all take the same.
    */
   driverLogForDay(instant: number, zone: ZoneId): DriverLog | null {
+    return this.driverLogsForDay(instant, zone)[0] ?? null;
+  }
+
+  /** The one that counts comes first. */
+  driverLogsForDay(instant: number, zone: ZoneId): DriverLog[] {
     const date = dateInZone(instant, zone);
     const isOfDay = ({ time, timezone }: DriverLog) =>
       time !== null && dateInZone(time, timezone).equals(date);
-    return this.list(DriverLog).filter(isOfDay).sort(lastSignedFirst)[0] ?? null;
+    return this.list(DriverLog).filter(isOfDay).sort(lastSignedFirst);
   }
 
   // Vehicles. An assignment is active until the driver drops the vehicle off.

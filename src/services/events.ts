@@ -1,7 +1,9 @@
 import type { HOSSummary } from '../hos/HOSSummary.ts';
 import type {
   Address,
+  CargoManifest,
   DefaultViolationMessage,
+  DriverCodriver,
   DutyStatusLogEvent,
   MessagePost,
   RecordBase,
@@ -42,6 +44,8 @@ export interface AppEventDetails {
   LocalUserAvailable: null;
   LocationChanged: null;
   LogPopoverVisibility: { visible: boolean };
+  /** A load or pairing goes, and is still there. */
+  NameLeaves: { entity: CargoManifest | DriverCodriver };
   NavigationEnabled: { enabled: boolean };
   MessagesRead: null;
   NewMessagePosts: { posts: readonly MessagePost[] };

@@ -1,4 +1,4 @@
-import { Driver, type RecordClass } from '../records/index.ts';
+import { Driver, DriverAuthorization, type RecordClass } from '../records/index.ts';
 import type { AccountService } from '../services/AccountService.ts';
 import type { DateManager } from '../services/DateManager.ts';
 import type { LogCache } from '../services/LogCache.ts';
@@ -53,12 +53,23 @@ function accountIdOf({ account }: SyncTypeSurroundings): string {
 const accountsOf = (
   { cache }: SyncTypeSurroundings,
   rejected: (accountId: string | null) => void = () => {},
+  isFormer: (accountId: string | null) => boolean = () => false,
 ) =>
   cache.list(Driver).flatMap(({ accountId }) => {
-    if (cache.isAuthorised(accountId)) return [{ accountId }];
+    if (cache.isAuthorised(accountId) || isFormer(accountId)) return [{ accountId }];
     rejected(accountId);
     return [];
   });
+
+/** Also those whose access has ended: the logs of the kept days name their carriers. */
+const accountsOfKeptDays = (here: SyncTypeSurroundings, rejected?: (accountId: string | null) => void) => {
+  const { startDate } = days(here);
+  const isFormer = (accountId: string | null) =>
+    here.cache
+      .list(DriverAuthorization)
+      .some((one) => one.accountId === accountId && (one.endDate ?? 0) >= startDate);
+  return accountsOf(here, rejected, isFormer);
+};
 
 function days({ cache, dates }: SyncTypeSurroundings, ahead = 1) {
   return { startDate: dates.dayStartDaysAgo(cache.minDays), endDate: dates.dayEndDaysAhead(ahead) };
@@ -81,11 +92,11 @@ export const syncTypes: readonly SyncType[] = [
   one('findDriverSettingByDriverAccountId', (here) => ({ driverAccountId: accountIdOf(here) })),
   one('findLatestDriverByAssetId', (here) => ({ assetId: accountIdOf(here), deleted: false })),
   one('findDriverAuthorizationByDriverAccountId', (here) => ({ driverAccountId: accountIdOf(here) })),
-  exchange('findCarrierAllByAccountId', accountsOf),
+  exchange('findCarrierAllByAccountId', (here) => accountsOfKeptDays(here)),
   exchange('findTerminalAllByAccountId', (here) =>
-    accountsOf(here, (accountId) => console.info(`Sync rejected not authorized: ${accountId}`)),
+    accountsOfKeptDays(here, (accountId) => console.info(`Sync rejected not authorized: ${accountId}`)),
   ),
-  exchange('findVehicleByAccountId', accountsOf),
+  exchange('findVehicleByAccountId', (here) => accountsOf(here)),
   one('findDriverTerminalByDriverUuid', ({ account }) => ({ driverUuid: account.driverUuid() })),
   one('findDriverVehicleByDriverUuidAndDateRange', spanOfDriver),
   one('findDriverCodriverByDriverUuidOrCodriverUuid', ({ account }) => ({

@@ -11,6 +11,7 @@ import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
+import { unitOfTyped } from '../../ui/forms/units.ts';
 import { alert } from '../../ui/shell/popups.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
 import { alertOfDuplicate } from './alertOfDuplicate.ts';
@@ -39,6 +40,8 @@ export class EditLogsPage extends FormPage {
   readonly #place = new PlaceEntry();
   /** The change that the fields show. */
   #inFields: DutyEvent | null = null;
+  /** Its reading as it was then. */
+  #opened: Pick<DutyEvent, 'odometer' | 'odometerUnits'> = { odometer: null, odometerUnits: null };
 
   constructor(app: AppServices) {
     super(app);
@@ -60,8 +63,12 @@ export class EditLogsPage extends FormPage {
         this.#markMissing();
         return;
       }
-      const reading = { odometer: view.odometer.value, odometerUnits: app.settings.distanceUnit() };
-      this.#edit((event) => Object.assign(event, reading));
+      this.#edit((event) => {
+        const typed = view.odometer.value;
+        const { odometer, odometerUnits } = this.#opened;
+        const unit = unitOfTyped(typed, odometer, odometerUnits, app.settings.distanceUnit());
+        Object.assign(event, { odometer: typed, odometerUnits: unit });
+      });
     });
   }
 
@@ -112,8 +119,9 @@ export class EditLogsPage extends FormPage {
     if (selected) this.#fillFields(selected);
   }
 
-  #fillFields({ city, comments, id, odometer, state }: DutyEvent): void {
+  #fillFields({ city, comments, id, odometer, odometerUnits, state }: DutyEvent): void {
     const { view } = this;
+    this.#opened = { odometer, odometerUnits };
     view.city.value = city;
     view.state.value = state;
     view.odometer.value = odometer;

@@ -98,7 +98,10 @@ async function remove(app: AppServices, owner: Owner, load: CargoManifest): Prom
     'Deleting this load is permenant.  Once deleted you will no longer be able to generate reports about this load.  Are you sure you want to continue?';
   if (!isOwn(app, load) || !(await confirm(owner, 'Are you sure?', question))) return;
   attempt('Failed to delete CargoManifest record.', 'Delete failed.', () => {
-    for (const link of cache.driverCargoManifestsOfManifest(load.uuid)) cache.remove(link);
+    // What has been hauled stays in the logs.
+    for (const link of cache.driverCargoManifestsOfManifest(load.uuid)) {
+      if (link.deliveryTime === null) cache.remove(link);
+    }
     cache.remove(load);
   });
 }

@@ -55,7 +55,7 @@ export abstract class DayView extends LivePage {
     showNote(loading, toCome.noteOn('log'));
     show(dailySummary.element, !toCome.has('log'));
     this.log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
-    const judged = judgeSelectedDay(this.app);
+    const judged = judgeSelectedDay(this.app, this.log);
     const { day, summary } = judged;
     canvasPanel.setDay(day);
     canvasPanel.drawTotals(summary);

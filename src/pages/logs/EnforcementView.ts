@@ -6,11 +6,10 @@ import {
   commentsWithRecords,
   type DriverLog,
   type DutyStatus,
-  distanceLabel,
+  headTexts,
   type LogEventItem,
   placeText,
   shortStatus,
-  shownNumber,
   statusTitle,
   Terminal,
 } from '../../records/index.ts';
@@ -33,16 +32,7 @@ export class EnforcementView extends DayView {
   override readonly header = { done: null, dates: 'days' } as const;
   protected readonly view = template.bind(this.owner, {
     loading: plain,
-    driverName: plain,
-    codriverName: plain,
-    truckNumbers: plain,
-    trailerNumbers: plain,
-    driverDistanceLabel: plain,
-    driverDistance: plain,
-    vehicleDistanceLabel: plain,
-    vehicleDistance: plain,
-    shippingDocument: plain,
-    shippingProduct: plain,
+    texts: plain,
     carrierNameAddress: plain,
     terminalAddress: plain,
     canvasPanel: (panel) => new LogGraph(panel),
@@ -71,16 +61,14 @@ export class EnforcementView extends DayView {
 
   #showHeader(log: DriverLog): void {
     const view = this.view;
-    view.driverName.textContent = log.driverName;
-    view.codriverName.textContent = log.codriverName;
-    view.truckNumbers.textContent = log.tractorNumbers;
-    view.trailerNumbers.textContent = log.trailerNumbers;
-    view.driverDistanceLabel.textContent = `Driver ${distanceLabel(log.driverDistanceUnits)}`;
-    view.driverDistance.textContent = shownNumber(log.driverDistance);
-    view.vehicleDistanceLabel.textContent = `Vehicle ${distanceLabel(log.vehicleDistanceUnits)}`;
-    view.vehicleDistance.textContent = shownNumber(log.vehicleDistance);
-    view.shippingDocument.textContent = log.manifestNumbers;
-    view.shippingProduct.textContent = log.shipperAndProducts;
+    const rows = Object.entries(headTexts(log)).map(([name, [label, text]]) => {
+      const row = document.createElement('div');
+      const value = Object.assign(document.createElement('dd'), { textContent: text });
+      value.dataset.field = name;
+      row.append(Object.assign(document.createElement('dt'), { textContent: label }), value);
+      return row;
+    });
+    view.texts.replaceChildren(...rows);
     const isSigned = log.driverSignature?.startsWith('data:image/');
     if (isSigned && log.driverSignature) view.driverSignature.src = log.driverSignature;
     else view.driverSignature.removeAttribute('src');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { storedSettings } from '../../hos/testing/logDays.ts';
-import { DutyStatusLogEvent } from '../../records/index.ts';
+import { DriverLog, DutyStatusLogEvent } from '../../records/index.ts';
 import { DateManager } from '../../services/DateManager.ts';
 import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
 import { SelectedDutyStatusEvents } from '../../services/selections.ts';
@@ -33,7 +33,10 @@ test('line, rows and totals agree on which of two changes at one instant is in f
   const selectedDutyStatusEvents = new SelectedDutyStatusEvents();
   const app = { cache, dates, hos, selectedDutyStatusEvents } as unknown as AppServices;
 
-  const { day, periods, summary } = judgeSelectedDay(app);
+  const { day, periods, summary } = judgeSelectedDay(
+    app,
+    new DriverLog({ time: at('20 00:00'), timezone: zone }),
+  );
   const inForce = day.events[1]?.status;
   expect(periods[1]?.status).toBe(inForce);
   expect(summary?.drivingHours(day.start)).toBe(inForce === 'Driving' ? 4 : 0);

@@ -1,7 +1,14 @@
 import type { LogDay } from '../../graph/DayGrid.ts';
 import type { HOSSummary } from '../../hos/HOSSummary.ts';
 import type { DefaultViolationMessage } from '../../records/DefaultViolationMessage.ts';
-import { type LogEvent, type LogEventItem, latestFirst, logEventItems } from '../../records/index.ts';
+import {
+  type DriverLog,
+  type LogEvent,
+  type LogEventItem,
+  latestFirst,
+  logEventItems,
+} from '../../records/index.ts';
+import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 
 /** The selected day with everything that its log shows. */
@@ -20,18 +27,21 @@ export interface SelectedDay {
  * Latest first. It goes on to the end of today, too: a record may follow a change whose time was rounded up. One that was
  * made at the instant of a change came after it.
  */
-export function recordsOfSelectedDay({ cache, dates }: AppServices): LogEvent[] {
-  const day = [dates.selectedDayStart(), dates.selectedDayEnd()] as const;
+export function recordsOfSelectedDay({ cache, dates }: AppServices, log?: DriverLog): LogEvent[] {
+  const day = log
+    ? ([startOfDayInZone(log.time ?? 0, log.timezone), endOfDayInZone(log.time ?? 0, log.timezone)] as const)
+    : ([dates.selectedDayStart(), dates.selectedDayEnd()] as const);
   return [...cache.nonDutyEventsInRange(...day), ...cache.dutyStatusEventsBetween(...day)].sort(latestFirst);
 }
 
-export function judgeSelectedDay(app: AppServices): SelectedDay {
-  const { dates, hos, selectedDutyStatusEvents } = app;
-  const day = hos.logDay(dates.selectedDayStart(), dates.getTerminalTimeZone());
+/** A signed day has the clock on which it was signed. */
+export function judgeSelectedDay(app: AppServices, log: DriverLog): SelectedDay {
+  const { hos, selectedDutyStatusEvents } = app;
+  const day = hos.logDay(log.time ?? 0, log.timezone);
   selectedDutyStatusEvents.setEvents(day.history);
   const { start, end } = day;
   const result = hos.judgeDay(day);
-  const records = recordsOfSelectedDay(app);
+  const records = recordsOfSelectedDay(app, log);
   // The rules take the present status to go on; but nobody has broken them on a day that is still to come.
   const hasBegun = end > start;
   return {

@@ -105,7 +105,10 @@ export class VehicleListPage extends ListPage {
     if (!this.#isOwn(vehicle) || !(await confirm(this.owner, 'Are you sure?', question))) return;
     const { cache } = this.app;
     attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () => {
-      for (const link of cache.driverVehiclesOfVehicle(vehicle.uuid)) cache.remove(link);
+      // What has been driven stays in the logs.
+      for (const link of cache.driverVehiclesOfVehicle(vehicle.uuid)) {
+        if (link.dropoffTime === null) cache.remove(link);
+      }
       cache.remove(vehicle);
     });
   }
