@@ -83,8 +83,9 @@ export class DriverApp {
 
   async #openDashboard(): Promise<void> {
     const { events } = this.app;
-    await takeUpWork(this.app);
+    // The page that comes up may have no menus.
     events.fire('NavigationEnabled', { enabled: true });
+    await takeUpWork(this.app);
     events.fire('LocalUserAvailable');
   }
 

@@ -166,6 +166,11 @@ export class LogCache extends EntityCache {
     return this.list(DriverVehicle).filter((link) => isSame(link.vehicleUuid, vehicleUuid));
   }
 
+  /** Whether the driver has it, or has had it. */
+  isDriven({ uuid }: Vehicle): boolean {
+    return this.driverVehiclesOfVehicle(uuid).length > 0;
+  }
+
   activeDriverVehicleOfVehicle(vehicleUuid: string | null): DriverVehicle | null {
     return this.activeDriverVehicles().find((link) => isSame(link.vehicleUuid, vehicleUuid)) ?? null;
   }

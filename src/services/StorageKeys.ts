@@ -17,6 +17,9 @@ type CounterKey = 'new.message.posts.count' | `new.message.posts.count.${string}
 /** What belongs to some records and has no place in them. */
 type NoteKey = 'typed.entries';
 
+/** The account that was registered on this phone and whose first set-up has not come to its end. */
+const setupAccount = 'setup.account';
+
 /** What belongs to the driver who signs out. The rest stays on the phone. */
 export const keysOfSession = [
   'carrier.prompt',
@@ -24,7 +27,8 @@ export const keysOfSession = [
   'last.message.time',
   'new.message.posts.count',
   'typed.entries',
-] as const satisfies readonly (TimeKey | CounterKey | NoteKey)[];
+  setupAccount,
+] as const satisfies readonly (TimeKey | CounterKey | NoteKey | typeof setupAccount)[];
 
 /** Single values that the app keeps beside its records. Losing one is a nuisance, never a failure. */
 export class StorageKeys {
@@ -62,8 +66,15 @@ export class StorageKeys {
     if (text !== this.storage.getItem(key)) this.#write(key, text);
   }
 
-  remove(key: TimeKey | CounterKey | NoteKey): void {
+  remove(key: TimeKey | CounterKey | NoteKey | typeof setupAccount): void {
     this.storage.removeItem(key);
+  }
+
+  isInSetup(accountId: string | null): boolean {
+    return accountId !== null && this.storage.getItem(setupAccount) === accountId;
+  }
+  beginSetup(accountId: string | null): void {
+    if (accountId !== null) this.#write(setupAccount, accountId);
   }
 
   /** The rate of the last saved yard work, for the next one. */

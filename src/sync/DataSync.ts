@@ -5,6 +5,7 @@ import {
   type RecordClass,
   type StoredRecord,
   SyncLog,
+  Vehicle,
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import { unsentRecords } from '../services/unsentRecords.ts';
@@ -29,6 +30,7 @@ import type { SyncQueueItem } from './syncTypes.ts';
 
 /** What it needs of the other services. */
 export interface DataSyncSurroundings extends StateSurroundings {
+  readonly storedSize: () => number;
   readonly clock: Clock;
   readonly remote: Pick<Remote, 'call'>;
 }
@@ -48,6 +50,10 @@ interface Exchange {
   readonly firstMove: number;
   takeBack: () => void;
 }
+
+/** Of what the phone can hold, in the measure of the clean-up. The rest is for the driver's own records. */
+const roomForVehicles = 4_000_000;
+const measuredEvery = 100;
 
 const idOf = (record: RecordBase | null) => (record as StoredRecord | null)?.id ?? null;
 
@@ -152,7 +158,13 @@ export class DataSync {
     let isUnsettled = false;
     // An id that is given away may be one that another answer is about.
     const isIdChange = (response: SyncResponse | null) => Number(response instanceof IdChangeResponse);
-    for (const response of responses.toSorted((a, b) => isIdChange(b) - isIdChange(a))) {
+    let isFull = false;
+    for (const [index, response] of responses.toSorted((a, b) => isIdChange(b) - isIdChange(a)).entries()) {
+      const vehicle = response instanceof NewRemoteEntityResponse ? response.entity : null;
+      if (vehicle instanceof Vehicle) {
+        if (index % measuredEvery === 0) isFull ||= this.#with.storedSize() > roomForVehicles;
+        if (isFull && !this.#with.cache.isDriven(vehicle)) continue;
+      }
       const outcome = this.#outcomeOf(exchange, response);
       if (!outcome) {
         console.info(`Received response of type: ${response} but ignoring it.`);

@@ -6,7 +6,7 @@ import type { LogCache } from '../services/LogCache.ts';
 import type { PageHistory } from '../services/PageHistory.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
-import type { Stores } from '../services/unsentRecords.ts';
+import { type Stores, unsentRecords } from '../services/unsentRecords.ts';
 import type { Daos } from '../store/daos.ts';
 import { hasPassed } from '../time/zones.ts';
 import { accountTopic, errorTypes, isUnauthenticated, type Message, ServerError } from '../wire/index.ts';
@@ -20,7 +20,7 @@ interface MessageSurroundings extends ReceiverSurroundings {
   readonly stores: Stores;
   /** Of the live store. */
   readonly daos: Pick<Daos, 'MessagePost'>;
-  readonly cache: Pick<LogCache, 'list'>;
+  readonly cache: Pick<LogCache, 'exchangedTypes' | 'list'>;
   readonly tasks: TaskManager;
   readonly history: Pick<PageHistory, 'goTo'>;
   readonly alert: (title: string, text: string) => void;
@@ -67,6 +67,10 @@ export class MessageManager implements RepeatingTask {
     }
     events.on('SyncRequired', ({ entityTypeName }) => {
       if (entityTypeName === MessagePost.type) this.fetchMessages();
+    });
+    // The first synchronisation tells nobody of the driver's record, and what is changed meanwhile is announced once.
+    events.on('SyncEvent', () => {
+      if (this.#topics.length === 0) this.subscribeDrivers();
     });
     events.on('LocalUserAvailable', () => {
       // The last messages that were fetched may have been those of another driver.
@@ -162,8 +166,23 @@ export class MessageManager implements RepeatingTask {
   #onBusState(state: BusState): void {
     console.info(busReports[state]);
     this.#isBusConnected = state === 'online';
-    if (state === 'online') this.#sendLeftPosts();
+    if (state === 'online') {
+      this.#sendLeftPosts();
+      this.#sendLeftRecords();
+    }
     if (state === 'offline') this.#with.events.fire('BusError');
+  }
+
+  /** What the driver has recorded without a connection asked for no exchange. */
+  #sendLeftRecords(): void {
+    const { cache, events, remote, stores } = this.#with;
+    const left = () => cache.exchangedTypes.filter((type) => unsentRecords(stores, type).length > 0);
+    if (left().length === 0) return;
+    // After hours without a connection the server has forgotten the driver, and the phone signs him in first.
+    const onUser = () => {
+      for (const { type } of left()) events.fire('SyncRequired', { entityTypeName: type });
+    };
+    remote.call('getUncachedUser', [], onUser, () => {});
   }
 
   #onTransportError({ error, retryCount, status }: TransportError): void {

@@ -18,6 +18,7 @@ interface SyncSurroundings {
   readonly events: AppEvents;
   readonly keys: StorageKeys;
   readonly stores: DataSyncSurroundings['stores'];
+  readonly storedSize: DataSyncSurroundings['storedSize'];
   readonly toCome: StillToCome;
   readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;

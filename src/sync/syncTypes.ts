@@ -96,7 +96,6 @@ export const syncTypes: readonly SyncType[] = [
   exchange('findTerminalAllByAccountId', (here) =>
     accountsOfKeptDays(here, (accountId) => console.info(`Sync rejected not authorized: ${accountId}`)),
   ),
-  exchange('findVehicleByAccountId', (here) => accountsOf(here)),
   one('findDriverTerminalByDriverUuid', ({ account }) => ({ driverUuid: account.driverUuid() })),
   one('findDriverVehicleByDriverUuidAndDateRange', spanOfDriver),
   one('findDriverCodriverByDriverUuidOrCodriverUuid', ({ account }) => ({
@@ -123,4 +122,6 @@ export const syncTypes: readonly SyncType[] = [
     ...days(here),
     assetUuid: here.account.driverUuid(),
   })),
+  // A carrier may have more of them than the phone has room for.
+  exchange('findVehicleByAccountId', (here) => accountsOf(here)),
 ];

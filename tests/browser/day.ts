@@ -17,7 +17,7 @@ import { systemClock } from '../../src/platform/clock.ts';
 import { DriverLog } from '../../src/records/index.ts';
 import { hourMs } from '../../src/time/zones.ts';
 import { answer, enter, tapDone } from './driver.ts';
-import { open, openDashboardMenu } from './operator.ts';
+import { open } from './operator.ts';
 import type { Account } from './signUp.ts';
 
 /** Five to six in Chicago. Status changes are rounded, so a slow machine may take some minutes for each. */
@@ -164,7 +164,6 @@ export async function openTodaysLog(page: Page): Promise<void> {
 /** The connection is back, and everything goes out that was recorded without it. */
 export async function reconnect(page: Page): Promise<void> {
   await page.context().setOffline(false);
-  await openDashboardMenu(page, 'Sync');
   const progress = page.locator('#events');
   await expect(progress).toBeVisible();
   await expect(progress).toBeHidden();

@@ -111,9 +111,10 @@ test('without a connection the set-up goes on, and the server learns of it later
   await goOnFromTerminal(page);
 
   await context.setOffline(false);
-  await page.locator('#headerRoot').getByRole('button', { name: 'Menu' }).click();
-  await page.getByText('Sync', { exact: true }).click();
-  await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+  // The carrier can only go out once the server has sent the driver's own record.
+  await page.waitForFunction(() => localStorage.getItem('still.to.come.rest') === null, null, {
+    timeout: 90_000,
+  });
   const phone = await (await browser.newContext()).newPage();
   await phone.goto('/');
   await signIn(phone, account);

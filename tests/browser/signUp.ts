@@ -28,7 +28,9 @@ export async function openAsNewDriver(page: Page): Promise<Account> {
   await fillInSignUp(page, account);
   await page.getByRole('button', { name: 'Sign up' }).click();
   await expect(page).toHaveURL(/#CarrierSetupPage$/);
+  // After a restart, the way back from the settings leads out of the set-up.
   await page.goto('/');
+  await page.locator('#headerRoot').getByRole('button', { name: 'Back' }).click();
   // Without a carrier and a vehicle the dashboard asks for them, once.
   for (const missing of ['carrier', 'vehicle']) {
     const question = page.locator('ion-alert', { hasText: `No assigned ${missing}!` });

@@ -152,7 +152,7 @@ export class DashboardNotifications {
     const { scheduledLoads } = this.#view;
     const load = cache.nextCargoManifest(false);
     if (!load) {
-      scheduledLoads.textContent = toCome.isAnything ? '' : 'None scheduled';
+      scheduledLoads.textContent = toCome.isAnything ? 'Still to come' : 'None scheduled';
       warn(scheduledLoads, false);
       return;
     }

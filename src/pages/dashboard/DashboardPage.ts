@@ -26,6 +26,7 @@ import { Owner } from '../../ui/owner.ts';
 import { Page } from '../../ui/Page.ts';
 import { openRecord } from '../../ui/records/recordForms.ts';
 import { askForCarrier } from '../../ui/records/recordSheets.ts';
+import { isPageCovered } from '../../ui/shell/overlays.ts';
 import { showFooter } from '../../ui/shell/PageShell.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { DashboardNotifications } from './DashboardNotifications.ts';
@@ -95,7 +96,7 @@ export class DashboardPage extends Page {
   /** Goes when the driver signs out. */
   #session = new Owner();
   #questions: Promise<void> = Promise.resolve();
-  #onShown = () => {};
+  #onFree = () => {};
   #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
   #status: DutyStatus | null = null;
   #place: Place = nowhere;
@@ -159,7 +160,8 @@ export class DashboardPage extends Page {
     if (location.currentAddress) this.#showPlace(location.currentAddress);
     this.#showHours();
     this.#refreshTimeline();
-    this.#onShown();
+    this.#cards.showNextLoad();
+    this.#askWhenFree();
   }
 
   override leaving(): void {
@@ -172,6 +174,7 @@ export class DashboardPage extends Page {
     this.#showHours();
     this.#minutes = (this.#minutes + 1) % timelineInterval;
     if (this.#minutes === 0) this.#refreshTimeline();
+    this.#askWhenFree();
   }
 
   /** The title is the home terminal's clock wherever the phone shows another time. */
@@ -278,17 +281,21 @@ export class DashboardPage extends Page {
       keys.putLong(key, clock.now());
       if (!isNeeded(this.app)) continue;
       this.#questions = this.#questions.then(async () => {
-        await this.#whenShown();
+        await this.#whenFree();
         if (!session.gone && isNeeded(this.app)) await ask(this.app, session);
       });
     }
   }
 
   /** Ends when the driver is here, and not in the middle of a form or where a question has led him. */
-  #whenShown(): Promise<void> {
+  #whenFree(): Promise<void> {
     return new Promise((resolve) => {
-      if (this.#visit) resolve();
-      else this.#onShown = resolve;
+      this.#onFree = resolve;
+      this.#askWhenFree();
     });
+  }
+
+  #askWhenFree(): void {
+    if (this.#visit && !isPageCovered()) this.#onFree();
   }
 }

@@ -3,6 +3,7 @@ import { offsetFrom } from '../../location/distance.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
+  isPowerUnit,
   statusIcon,
   VehicleInspectionLogEvent,
   vehicleIcon,
@@ -40,7 +41,7 @@ export async function askWhatsNext(
   place: Place,
 ): Promise<void> {
   const { cache, clock, dates, selected, selectedDutyStatusEvent } = app;
-  const hasPowerUnit = cache.activePowerUnits().length > 0;
+  const hasPowerUnit = hasTruck(app);
   const choices: Choice[] = [];
 
   if (!hasPowerUnit) {
@@ -69,17 +70,23 @@ export async function askWhatsNext(
   choice.choose();
 }
 
+/** Until the log has come, nobody can say that the driver has none. The vehicle itself may come later than his link to it. */
+const hasTruck = ({ cache, toCome }: AppServices) =>
+  toCome.has('log') ||
+  cache.activePowerUnits().length > 0 ||
+  cache.activeDriverVehicles().some(({ vehicleType }) => vehicleType !== null && isPowerUnit(vehicleType));
+
 export async function pickUpVehicle({ history, selected }: AppServices): Promise<void> {
   selected.put('VehicleEventType', 'Pickup');
   await history.goTo('VehicleTypePage');
 }
 
 async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, place: Place): Promise<void> {
-  const { cache, history, selected, selectedDutyStatusEvent } = app;
+  const { history, selected, selectedDutyStatusEvent } = app;
   selectedDutyStatusEvent.setSelected(Object.assign(newDutyStatusEvent(app, place), { status }));
   const question =
     'We detected that you have no assigned vehicle. Would you like to assign one now before switching your status to Driving?';
-  const lacksVehicle = status === 'Driving' && cache.activePowerUnits().length === 0;
+  const lacksVehicle = status === 'Driving' && !hasTruck(app);
   const wantsVehicle = lacksVehicle && (await ask(owner, 'No assigned vehicle!', question));
   if (wantsVehicle === null) return;
   if (wantsVehicle) {

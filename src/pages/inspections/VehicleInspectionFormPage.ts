@@ -96,7 +96,8 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
     const { cache, dates } = this.app;
     const zone = dates.getTerminalTimeZone();
     const [start, end] = [startOfDayInZone(time ?? 0, zone), endOfDayInZone(time ?? 0, zone)];
-    if (start === dates.dayStartDaysAgo(0)) return cache.activeDriverVehicles();
-    return id === null ? cache.driverVehiclesInRange(start, end) : [];
+    const inUse = start === dates.dayStartDaysAgo(0) ? cache.activeDriverVehicles() : [];
+    // A new one may be made after everything was given back; one that is corrected keeps its vehicles.
+    return inUse.length > 0 || id !== null ? inUse : cache.driverVehiclesInRange(start, end);
   }
 }

@@ -29,7 +29,9 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
   protected override propose(record: StateLineLogEvent, time: number): void {
     const last = this.app.cache.list(StateLineLogEvent).find((crossing) => (crossing.time ?? time) < time);
     record.stateExiting ??= last?.stateEntering ?? null;
-    record.stateEntering ??= presentState(this.app);
+    const present = presentState(this.app);
+    // Whoever records the line before he is over it is still in the state that he leaves.
+    if (present !== record.stateExiting) record.stateEntering ??= present;
     record.vehicleUuid ??= offeredPowerUnits(this.app)[0]?.uuid ?? null;
   }
 
@@ -42,12 +44,20 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
     const offerNeighbours = () => {
       const neighbours = RegionTables.neighbours(stateExiting.value);
       stateEntering.items = neighbours ? [...neighbours, ...provinces] : allStates;
-      return neighbours;
     };
     offerNeighbours();
     stateExiting.onChange(() => {
-      const [first] = offerNeighbours() ?? [];
-      if (first !== undefined) form.set('stateEntering', first);
+      offerNeighbours();
+      const entered = form.get('stateEntering');
+      if (entered !== null && !stateEntering.items.includes(entered)) form.set('stateEntering', null);
     });
+  }
+
+  protected override check(): boolean | Promise<boolean> {
+    const { stateEntering, stateExiting } = this.form.record;
+    if (stateEntering !== null && stateEntering === stateExiting) {
+      this.view.validationPanel.addMessage('The state entered is the state left.', this.view.stateEntering);
+    }
+    return super.check();
   }
 }

@@ -109,7 +109,7 @@ export class SettingsPage extends LivePage {
     return {
       title: isOwn ? 'Your Account' : isPerson ? 'Codriver Account' : 'Carrier Account',
       description: isPerson ? fullName(firstName, lastName) : accountId,
-      note: isAuthorized ? 'Authorized' : 'Not Authorized',
+      note: isAuthorized ? 'Authorized' : this.app.toCome.has('log') ? null : 'Not Authorized',
       tone: isAuthorized ? 'good' : null,
       open() {
         selected.put('Driver', driver);

@@ -152,11 +152,11 @@ export class SigninPage extends Page {
   }
 
   #onLogin(): void {
-    if (this.app.messages.isOnline()) this.#signIn(false);
+    if (this.app.messages.isOnline()) this.#signIn();
     else this.#fail('No connection to server.');
   }
 
-  async #signIn(isNewDriver: boolean): Promise<void> {
+  async #signIn(): Promise<void> {
     const { remote } = this.app;
     const { email, password } = this.view;
     const credentials = [`${settings.signInNamePrefix}${email.text}`, password.text] as const;
@@ -169,7 +169,7 @@ export class SigninPage extends Page {
         return remote.ask('login', ...credentials);
       });
       // A late answer must not sign in somebody other than who has tried since.
-      if (isCurrent()) this.#welcome(user, credentials[1], isNewDriver);
+      if (isCurrent()) this.#welcome(user, credentials[1]);
     } catch (error) {
       const isRefused = isOfType(error, 'FailedAuthenticationException');
       const reason = isRefused ? 'Invalid credentials.' : reasonOf(error);
@@ -178,8 +178,8 @@ export class SigninPage extends Page {
     }
   }
 
-  #welcome(signedIn: UserImpl | null, password: string, isNewDriver: boolean): void {
-    const { account, events, history, support, sync, toCome } = this.app;
+  #welcome(signedIn: UserImpl | null, password: string): void {
+    const { account, events, history, keys, support, sync, toCome } = this.app;
     const property = (name: string) => signedIn?.properties?.get(name) ?? null;
     const user = new LocalUser({
       accountId: property('account.id'),
@@ -190,6 +190,7 @@ export class SigninPage extends Page {
       password,
     });
     if (user.accountId === null) throw new Error('The server named no account.');
+    const isNewDriver = keys.isInSetup(user.accountId);
     toCome.begin(isNewDriver);
     account.setLocalUser(user);
     this.#wait('Login successful!');
@@ -225,6 +226,7 @@ export class SigninPage extends Page {
     const isCurrent = this.#wait('Please wait!');
     try {
       const account = await this.app.remote.ask('registerDriver', this.#registration.record.copy());
+      this.app.keys.beginSetup(account?.accountId ?? null);
       if (this.owner.gone) return;
       if (!account) {
         this.#fail('Registration failed, Please try again.');
@@ -232,7 +234,7 @@ export class SigninPage extends Page {
       }
       this.#setMode(false);
       show(this.view.registrationSuccess, true);
-      this.#signIn(true);
+      this.#signIn();
     } catch (error) {
       const isKnown = isOfType(error, 'AccountAlreadyExistsRegistrationException');
       this.#refuse(error, isKnown ? 'Email address already registered.' : 'Server error.', isCurrent());

@@ -60,6 +60,12 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
     tryToDrop('trailer', () => {
       for (const { link } of trailers) this.#dropTrailer(link);
     });
+    // Two phones may have picked it up, each without knowing of the other.
+    const { dropoffTime, id, vehicleUuid } = this.form.record;
+    for (const link of this.app.cache.driverVehiclesOfVehicle(vehicleUuid)) {
+      const isOpen = link.dropoffTime === null && (link.pickupTime ?? 0) <= (dropoffTime ?? 0);
+      if (link.id !== id && isOpen) this.#dropTrailer(link);
+    }
     return super.store();
   }
 

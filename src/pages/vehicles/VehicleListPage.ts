@@ -6,6 +6,7 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
+import { truncateToMinute } from '../../time/zones.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
@@ -103,11 +104,15 @@ export class VehicleListPage extends ListPage {
     const question =
       'Deleting this vehicle is permenant.  Once deleted you will no longer be able to generate reports about this vehicle.  Are you sure you want to continue?';
     if (!this.#isOwn(vehicle) || !(await confirm(this.owner, 'Are you sure?', question))) return;
-    const { cache } = this.app;
+    const { cache, clock, dates } = this.app;
+    const [dropoffTime, dropoffTimezone] = [truncateToMinute(clock.now()), dates.getTerminalTimeZone()];
     attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () => {
-      // What has been driven stays in the logs.
       for (const link of cache.driverVehiclesOfVehicle(vehicle.uuid)) {
-        if (link.dropoffTime === null) cache.remove(link);
+        // The logs of past days go on naming it.
+        if ((link.pickupTime ?? 0) >= dates.dayStartDaysAgo(0)) cache.remove(link);
+        else if (link.dropoffTime === null) {
+          cache.update(Object.assign(link.copy(), { dropoffTime, dropoffTimezone }));
+        }
       }
       cache.remove(vehicle);
     });

@@ -56,6 +56,10 @@ export function openOverlay(owner: Owner, creation: Promise<OverlayElement>): Ov
   return overlay;
 }
 
+/** Whether the driver is at something that lies over the page: a question, a sheet or a side menu. */
+export const isPageCovered = () =>
+  openOverlays.length > 0 || document.querySelector('ion-menu.show-menu') !== null;
+
 /**
  * What the phone's back button does first: closes the topmost overlay, else an open menu. False without either. While the
  * driver has to wait, it does nothing.
