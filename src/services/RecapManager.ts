@@ -78,9 +78,9 @@ export class RecapManager {
   }
 
   /** A burst of changes is judged once, after the last of them. */
-  scheduleRecompute(): void {
+  scheduleRecompute(pause = burstPause): void {
     this.#callOff();
-    this.#callOff = this.#with.clock.after(burstPause, () => this.#recompute());
+    this.#callOff = this.#with.clock.after(pause, () => this.#recompute());
   }
 
   /** At sign-out. */

@@ -33,5 +33,5 @@ export async function takeUpWork({
   tasks.held = false;
   tasks.start();
   await history.goTo('DashboardPage');
-  recap.scheduleRecompute();
+  recap.scheduleRecompute(0);
 }

@@ -1,4 +1,4 @@
-import { inZone, type ZoneId } from './zones.ts';
+import { getOrAdd, inZone, type ZoneId, zoneOrDevice } from './zones.ts';
 
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const weekdays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
@@ -95,12 +95,14 @@ export function parseDateTime(text: string, pattern: string): Temporal.PlainDate
   }
 }
 
+/** By zone: making one takes longer than the rest of a row that shows a time. */
+const zoneNames = new Map<string, Intl.DateTimeFormat>();
+
 /** "CST" or "CDT", whichever is in force at the instant. */
 export function zoneAbbreviation(instant: number, zone: ZoneId): string {
+  const timeZone = zoneOrDevice(zone);
   // Only the Canadian English names know every North American zone, Newfoundland among them.
-  const names = new Intl.DateTimeFormat('en-CA', {
-    timeZone: inZone(instant, zone).timeZoneId,
-    timeZoneName: 'short',
-  });
+  const make = () => new Intl.DateTimeFormat('en-CA', { timeZone, timeZoneName: 'short' });
+  const names = getOrAdd(zoneNames, timeZone, make);
   return names.formatToParts(instant).find((part) => part.type === 'timeZoneName')?.value ?? '';
 }

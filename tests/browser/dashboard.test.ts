@@ -102,8 +102,33 @@ test('the side menus open at their top, whatever was chosen there before', async
 
 test('the latest 51 periods are shown', async ({ page }) => {
   await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
-  await expect(page.locator('.timeline-row')).toHaveCount(51);
+  const rows = page.locator('.timeline-row');
+  await expect(async () => {
+    await rows.last().scrollIntoViewIfNeeded();
+    await expect(rows).toHaveCount(51, { timeout: 100 });
+  }).toPass();
   await expect(page.locator('.timeline-row time').first()).toHaveText('Tue, Oct 13, 01:10 PM CDT');
+});
+
+test('periods that were loaded before the dashboard opens are drawn once', async ({ page }) => {
+  const app = await open(page);
+  await expect(page.locator('.timeline-row')).toHaveCount(5);
+  const drawn = await app.evaluate(async ({ cache, history }) => {
+    const pause = () => new Promise((resolve) => setTimeout(resolve, 500));
+    const list = document.querySelector('[data-field="timeline"]') as Element;
+    await history.goTo('SettingsPage');
+    await pause();
+    let count = 0;
+    const counter = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) count += addedNodes.length;
+    });
+    counter.observe(list, { childList: true });
+    cache.loadAll();
+    await history.goTo('DashboardPage');
+    await pause();
+    return count;
+  });
+  expect(drawn).toBe(5);
 });
 
 test('the terminal has a time zone before the other settings get their defaults', async ({ page }) => {

@@ -10,7 +10,6 @@ import {
   type LogEventItem,
   logEventItems,
   Notification,
-  type RecordClass,
   RegionTables,
 } from '../../records/index.ts';
 import type { AppEventDetails } from '../../services/events.ts';
@@ -42,6 +41,8 @@ registerIcons({ 'bell-filled': bellFilled });
 const template = new Template('DashboardPage', html);
 
 const periodsShown = 51;
+/** More than a screen holds. */
+const periodsAtOnce = 10;
 const refreshDelay = 200;
 /** Minutes between two refreshes that nothing but the time asks for. */
 const timelineInterval = 5;
@@ -80,8 +81,10 @@ export class DashboardPage extends Page {
     weeklyTotal: plain,
     actionButton: onTap(() => askWhatsNext(this.app, this.#session, this.#status, this.#place)),
     connectELD: onTap(() => this.app.history.goTo('ZR48DevicesPage')),
-    timeline: renderedList((item: LogEventItem) =>
-      timelineRow(item, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(item))),
+    timeline: renderedList(
+      (item: LogEventItem) =>
+        timelineRow(item, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(item))),
+      periodsAtOnce,
     ),
   });
   readonly #cards: DashboardNotifications;
@@ -115,10 +118,8 @@ export class DashboardPage extends Page {
     });
     events.on('AddressChanged', ({ address }) => this.#showPlace(address));
     events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
-    const refresh = (types: readonly RecordClass[], draw: () => void) =>
-      refreshOnChange(events, this.owner, { types, delay: refreshDelay }, draw);
-    refresh([LogEvent, DriverVehicle, DriverTrip, DriverCargoManifest], () => this.#refreshTimeline());
-    refresh([Notification], () => this.#showMenuButton());
+    const changes = { types: [Notification], delay: refreshDelay };
+    refreshOnChange(events, this.owner, changes, () => this.#showMenuButton());
   }
 
   protected override onDone(): void {
@@ -149,8 +150,10 @@ export class DashboardPage extends Page {
     dates.selectDay(clock.now());
     tasks.addTask(this.#clock);
     visit.own(() => tasks.removeTask(this.#clock));
-    const refreshSoon = visit.debounce(refreshDelay, () => this.#refreshTimeline());
-    visit.listen(window, 'resize', refreshSoon);
+    const refresh = () => this.#refreshTimeline();
+    visit.listen(window, 'resize', visit.debounce(refreshDelay, refresh));
+    const types = [LogEvent, DriverVehicle, DriverTrip, DriverCargoManifest];
+    refreshOnChange(this.app.events, visit, { types, delay: refreshDelay }, refresh);
 
     visit.own(showFooter('footer-2', this.#cards.element));
     this.#cards.slide(visit);
