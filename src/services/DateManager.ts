@@ -35,7 +35,7 @@ export class DateManager {
   #selectedDay: Temporal.PlainDate | number;
   #selectedTime: number;
   #maxDaysBack = 14;
-  /** While an officer looks at the logs: the days before today that belong to the cycle. */
+  /** While an officer looks at the logs: the days before today that he may ask for. */
   #cycleDaysBack: number | null = null;
 
   constructor(surroundings: DateSurroundings) {
@@ -186,7 +186,7 @@ export class DateManager {
   #limitToCycle(enabled: boolean): void {
     const rules = this.#with.hos.activeValidator();
     if (!enabled) this.#cycleDaysBack = null;
-    else if (rules) this.#cycleDaysBack = rules.cycleDays - 1;
+    else if (rules) this.#cycleDaysBack = Math.max(7, rules.cycleDays - 1);
   }
 
   // Times as they are entered and judged

@@ -1,6 +1,7 @@
 import { type DistanceUnit, inUnits, odometerInUnits } from '../../hos/distance.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import {
+  DriverVehicle,
   type DutyStatus,
   DutyStatusLogEvent,
   isPowerUnit,
@@ -99,8 +100,8 @@ async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, 
 
 /** A change that begins now and here, as far as the phone knows. */
 function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent {
-  const { cache, dates, location, settings } = app;
-  const latest = cache.latestDutyStatus();
+  const { dates, location, settings } = app;
+  const latest = latestReading(app);
   const unit = settings.distanceUnit();
   const event = new DutyStatusLogEvent({
     ...place,
@@ -128,6 +129,17 @@ function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent 
     Object.assign(event, offsetFrom({ latitude, longitude }, position, unit));
   }
   return event;
+}
+
+/** The latest change with a reading, unless another vehicle was picked up since. */
+function latestReading({ cache }: AppServices): DutyStatusLogEvent | null {
+  const latest = cache.dutyStatusEvents().find(({ odometer }) => odometer !== null) ?? null;
+  const [present, before] = cache
+    .vehiclesInUse(cache.list(DriverVehicle))
+    .filter(({ vehicle }) => isPowerUnit(vehicle.type))
+    .sort((a, b) => (b.link.pickupTime ?? 0) - (a.link.pickupTime ?? 0));
+  const isOther = present && before && present.vehicle.uuid !== before.vehicle.uuid;
+  return isOther && (present.link.pickupTime ?? 0) >= (latest?.time ?? 0) ? null : latest;
 }
 
 /** A converted one has more digits than any odometer. */

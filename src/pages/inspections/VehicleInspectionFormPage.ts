@@ -27,12 +27,19 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
       // Defects name their inspection before it is stored.
       draft.uuid = IdGenerator.newId(account.driverUuid());
       draft.assetUuid = account.driverUuid();
-      draft.time = this.#usualTime();
+      if (!this.#isAnother()) draft.time = this.#usualTime();
     }
     // They are records of their own and would be sent twice.
     draft.vehicleIssues = new Set();
     selectedLogEvents.put(this.type, draft);
     return draft;
+  }
+
+  /** Another vehicle, or the end of the trip. */
+  #isAnother(): boolean {
+    const { cache, dates } = this.app;
+    const [start, end] = [dates.selectedDayStart(), dates.selectedDayEnd()];
+    return cache.list(this.type).some(({ time }) => time !== null && time >= start && time <= end);
   }
 
   /** A minute after the driver came on duty that day. */
