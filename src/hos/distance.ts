@@ -1,5 +1,5 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { asCounted, type DutyEvent, inTimeOrder } from './duty.ts';
+import { asCounted, halfStep, inTimeOrder } from './duty.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';
 
@@ -16,39 +16,69 @@ export const odometerInUnits = (
   unit: DistanceUnit,
 ): number | null => inUnits(odometer, odometerUnits, unit);
 
+/** What an odometer read at a change of status. */
+interface Reading {
+  readonly odometer: number;
+  readonly isDriving: boolean;
+  /** The time at the wheel until then: in all, and between the instants that are asked for. */
+  readonly driven: number;
+  readonly counted: number;
+  /** It is that of a vehicle which was picked up by then. */
+  readonly latestPickup: number;
+}
+
+/** Nobody changes vehicles at the wheel, but the ends of a drive may have been rounded over a pick-up. */
+const mayHaveMoved = (start: number, end = Number.POSITIVE_INFINITY) => Math.min(halfStep, (end - start) / 2);
+
+function* readings(
+  from: number,
+  to: number,
+  events: readonly DutyStatusLogEvent[],
+  unit: DistanceUnit,
+): Generator<Reading> {
+  const end = asCounted(to);
+  const changes = inTimeOrder(events);
+  let [driven, counted] = [0, 0];
+  for (const [index, event] of changes.entries()) {
+    const { time } = event;
+    const isDriving = event.status === 'Driving';
+    const before = changes[index - 1];
+    let latestPickup = time;
+    if (before?.status === 'Driving') {
+      driven += time - before.time;
+      counted += Math.max(0, Math.min(time, end) - Math.max(before.time, from));
+      latestPickup -= mayHaveMoved(before.time, time);
+    }
+    if (isDriving) latestPickup = time + mayHaveMoved(time, changes[index + 1]?.time);
+    const odometer = odometerInUnits(event, unit);
+    if (odometer !== null) yield { odometer, isDriving, driven, counted, latestPickup };
+  }
+}
+
 /**
- * What the odometers gained while driving between two instants. A vehicle gains nothing while it stands: where a change
- * has no reading, those around it tell the distance. It is shared by time at the wheel if not all of that lies between the
- * instants. Nothing is known of a vehicle that was picked up until its own odometer was read.
+ * What the odometers gained between two instants. A vehicle gains nothing while it stands, so the miles from one reading to
+ * the next are shared by the time at the wheel: a change without a reading takes none of them away. Where the driver
+ * changed to another vehicle meanwhile, its reading tells nothing.
  */
 export function distanceDriven(
   from: number,
   to: number,
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
-  pickUps: readonly number[] = [],
+  changesOfVehicle: readonly number[] = [],
 ): number {
-  const end = asCounted(to);
-  let previous: DutyEvent | null = null;
-  let last: number | null = null;
-  /** Time at the wheel since the last reading, and how much of it lies between the instants. */
-  let [driven, counted] = [0, 0];
   let total = 0;
-  for (const event of inTimeOrder(events)) {
-    const since = previous?.time ?? event.time;
-    if (pickUps.some((time) => time >= since && time < event.time)) last = null;
-    if (previous?.status === 'Driving') {
-      driven += event.time - previous.time;
-      counted += Math.max(0, Math.min(event.time, end) - Math.max(previous.time, from));
+  let last: Reading | null = null;
+  for (const reading of readings(from, to, events, unit)) {
+    const { counted, driven, latestPickup, odometer } = last ?? reading;
+    const isOther = changesOfVehicle.some((time) => time > latestPickup && time <= reading.latestPickup);
+    if (reading.driven > driven && !isOther) {
+      const gain = reading.odometer - odometer;
+      if (gain > 0) total += (gain * (reading.counted - counted)) / (reading.driven - driven);
+      // Still at the wheel, but without a usable reading: the next one tells the distance.
+      else if (reading.isDriving) continue;
     }
-    previous = event;
-    const reading = odometerInUnits(event, unit);
-    if (reading === null) continue;
-    const gain = last === null ? 0 : reading - last;
-    // Still at the wheel, but without a usable reading: the next one tells the distance.
-    if (gain <= 0 && driven > 0 && last !== null && event.status === 'Driving') continue;
-    if (gain > 0 && driven > 0) total += (gain * counted) / driven;
-    [last, driven, counted] = [reading, 0, 0];
+    last = reading;
   }
   return total;
 }

@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
-import { distanceDriven } from './distance.ts';
+import { dayMs, hourMs } from '../time/zones.ts';
 import {
   breaks,
   firstLongSleeperPeriod,
@@ -114,34 +113,4 @@ describe('the hours of a summary', () => {
 test('cycle labels', () => {
   expect(cycleLabel('80 Hrs / 8 Days')).toBe('80h/8d');
   expect(cycleLabel('120 Hrs / 7 Days')).toBe('');
-});
-
-describe('distance driven', () => {
-  const reading = (
-    hours: number,
-    status: 'Driving' | 'OffDuty',
-    odometer: number | null,
-    odometerUnits = 'MILE',
-  ) => new DutyStatusLogEvent({ time: at(hours), status, odometer, odometerUnits });
-  const cases: [name: string, events: DutyStatusLogEvent[], miles: number][] = [
-    [
-      'a drive from before midnight',
-      [reading(-1, 'Driving', 980), reading(8, 'Driving', 1000), reading(10, 'OffDuty', 1120)],
-      140,
-    ],
-    [
-      'the first drive after a night off',
-      [reading(-9, 'OffDuty', 1000), reading(8, 'Driving', 1000), reading(10, 'OffDuty', 1120)],
-      120,
-    ],
-    [
-      'a change without a reading',
-      [reading(8, 'Driving', 1000), reading(9, 'Driving', null), reading(10, 'OffDuty', 1120)],
-      120,
-    ],
-    ['kilometres', [reading(8, 'Driving', 1000, 'KM'), reading(10, 'OffDuty', 1100, 'KM')], 62.1371192237],
-  ];
-  test.each(cases)('%s', (_name, events, miles) =>
-    expect(distanceDriven(midnight, midnight + dayMs - minuteMs, events, 'MILE')).toBeCloseTo(miles, 9),
-  );
 });

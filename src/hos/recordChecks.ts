@@ -6,11 +6,8 @@ import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { odometerInUnits } from './distance.ts';
-import { type DutyEvent, inTimeOrder, statusInForceAt } from './duty.ts';
+import { type DutyEvent, halfStep, inTimeOrder, statusInForceAt } from './duty.ts';
 import { message } from './messages.ts';
-
-/** Changes of status may have been rounded by that much. */
-const halfStep = quarterHour / 2;
 
 /** The drives whose average speed, by their odometers, lies above the limit. */
 export function speedViolations(

@@ -5,12 +5,9 @@ import {
   CargoManifest,
   DriverCodriver,
   DriverLog,
-  DriverVehicle,
-  DutyStatusLogEvent,
   fullName,
   IdGenerator,
   isBlank,
-  isPowerUnit,
   latestVersions,
   pairingsInForce,
   Vehicle,
@@ -172,10 +169,7 @@ export class DriverLogCache {
     log.setManifests(hauls.flatMap(({ load }) => load ?? []));
     if (hauls.some(({ load }) => !load)) this.#keepUnknownLoads(log, manifestNumbers, shipperAndProducts);
 
-    const pickUps = cache
-      .vehiclesInUse(cache.list(DriverVehicle))
-      .flatMap(({ link, vehicle }) => (isPowerUnit(vehicle.type) ? [link.pickupTime ?? 0] : []));
-    const distance = distanceDriven(start, end, cache.list(DutyStatusLogEvent), unit, pickUps);
+    const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.changesOfPowerUnit());
     const changes = cache.dutyStatusEventsBetween(start, end);
     const [latest, earliest] = [changes[0], changes.at(-1)];
     return Object.assign(log, this.#rulesInForce(), {

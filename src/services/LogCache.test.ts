@@ -16,6 +16,7 @@ import {
   type StoredRecord,
   Vehicle,
   VehicleInspectionLogEvent,
+  type VehicleType,
 } from '../records/index.ts';
 import { hourMs, minuteMs } from '../time/zones.ts';
 import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
@@ -124,6 +125,19 @@ test('a straight truck is a power unit and carries loads', () => {
     'StraightTruck',
     'Trailer',
   ]);
+});
+
+test('the driver changes trucks with another power unit, not with a trailer or the same one again', () => {
+  const pickUp = (vehicleUuid: string, time: string, vehicleType: VehicleType = 'SemiTruck') =>
+    new DriverVehicle({ vehicleUuid, vehicleType, pickupTime: at(time) });
+  add(
+    pickUp('truck', '18 07:00'),
+    pickUp('trailer', '18 08:00', 'Trailer'),
+    pickUp('truck', '19 07:00'),
+    pickUp('other', '20 07:00'),
+    pickUp('truck', '20 11:00'),
+  );
+  expect(cache.changesOfPowerUnit()).toEqual([at('20 07:00'), at('20 11:00')]);
 });
 
 test('the next load is the open one that is due first, and only what waits can be picked up', () => {

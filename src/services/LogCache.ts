@@ -191,6 +191,19 @@ export class LogCache extends EntityCache {
     return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
   }
 
+  /** When the driver took another power unit than the one before. */
+  changesOfPowerUnit(): number[] {
+    const typeOf = ({ vehicleType, vehicleUuid }: DriverVehicle) =>
+      this.findByUuid(Vehicle, vehicleUuid)?.type ?? vehicleType;
+    const trucks = this.list(DriverVehicle).filter((link) => {
+      const type = typeOf(link);
+      return type !== null && isPowerUnit(type);
+    });
+    return trucks.flatMap(({ pickupTime, vehicleUuid }, index) =>
+      index > 0 && vehicleUuid !== trucks[index - 1]?.vehicleUuid ? [pickupTime ?? 0] : [],
+    );
+  }
+
   activeTrailersAndStraightTrucks(): Vehicle[] {
     return this.vehiclesInUse().flatMap(({ vehicle }) => (carriesLoads(vehicle.type) ? [vehicle] : []));
   }

@@ -1,7 +1,6 @@
 import { type DistanceUnit, inUnits, odometerInUnits } from '../../hos/distance.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import {
-  DriverVehicle,
   type DutyStatus,
   DutyStatusLogEvent,
   isPowerUnit,
@@ -134,12 +133,7 @@ function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent 
 /** The latest change with a reading, unless another vehicle was picked up since. */
 function latestReading({ cache }: AppServices): DutyStatusLogEvent | null {
   const latest = cache.dutyStatusEvents().find(({ odometer }) => odometer !== null) ?? null;
-  const [present, before] = cache
-    .vehiclesInUse(cache.list(DriverVehicle))
-    .filter(({ vehicle }) => isPowerUnit(vehicle.type))
-    .sort((a, b) => (b.link.pickupTime ?? 0) - (a.link.pickupTime ?? 0));
-  const isOther = present && before && present.vehicle.uuid !== before.vehicle.uuid;
-  return isOther && (present.link.pickupTime ?? 0) >= (latest?.time ?? 0) ? null : latest;
+  return (cache.changesOfPowerUnit().at(-1) ?? 0) >= (latest?.time ?? 0) ? null : latest;
 }
 
 /** A converted one has more digits than any odometer. */

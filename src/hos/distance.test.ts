@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { Random } from '../platform/testing/Random.ts';
+import type { DutyStatus } from '../records/DutyStatus.ts';
+import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
+import { distanceDriven } from './distance.ts';
+
+const midnight = Date.UTC(2015, 5, 17);
+
+/** "DR 8:00 1000" is a change of status with its reading; hours count from midnight, "-1:30" is half past ten before. */
+function log(text: string, odometerUnits = 'MILE'): DutyStatusLogEvent[] {
+  const changes = [...text.matchAll(/(DR|ON|OF) (-?)(\d+):(\d\d) (\d+|-)/g)];
+  return changes.map(([, status, sign, hours, minutes, odometer]) => {
+    const minute = (Number(hours) * 60 + Number(minutes)) * (sign ? -1 : 1);
+    return new DutyStatusLogEvent({
+      time: midnight + minute * minuteMs,
+      status: ({ DR: 'Driving', ON: 'OnDutyNotDriving', OF: 'OffDuty' } as const)[status as 'DR'],
+      odometer: odometer === '-' ? null : Number(odometer),
+      odometerUnits,
+    });
+  });
+}
+
+const milesOfDay = (events: DutyStatusLogEvent[], changesOfVehicle?: number[]) =>
+  distanceDriven(midnight, midnight + dayMs - 1, events, 'MILE', changesOfVehicle);
+
+const cases: [name: string, log: string, miles: number, otherTruckAt?: number][] = [
+  ['the first drive after a night off', 'OF -9:00 1000, DR 8:00 1000, OF 10:00 1120', 120],
+  ['a drive over midnight, by the time at the wheel', 'DR -1:00 900, OF 3:00 1140', 180],
+  ['a drive over midnight with a reading there', 'DR -1:00 900, DR 0:00 970, OF 3:00 1140', 170],
+  ['a drive that ends at midnight belongs to the day before', 'DR -2:00 900, OF 0:00 1020', 0],
+  ['a drive until midnight', 'DR 22:00 900, OF 24:00 1020', 120],
+  ['a change without a reading', 'DR 8:00 1000, ON 9:00 -, DR 9:15 -, OF 10:15 1120', 120],
+  ['no reading before the next day', 'DR 20:00 1000, OF 22:00 -, ON 30:00 1120, DR 31:00 1120', 120],
+  ['a reading that was not typed at the wheel', 'DR 8:00 1000, DR 9:00 1000, OF 10:00 1120', 120],
+  ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
+  ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],
+  ['a truck that was picked up before the drive was rounded back', 'DR 8:00 1000, OF 10:00 1120', 120, 8.1],
+  ['a truck that was picked up before the stop was rounded on', 'DR 8:00 1000, OF 10:00 1120', 120, 9.9],
+];
+test.each(cases)('%s', (_name, text, miles, otherTruckAt) => {
+  const changes = otherTruckAt === undefined ? [] : [midnight + otherTruckAt * hourMs];
+  expect(milesOfDay(log(text), changes)).toBeCloseTo(miles, 9);
+});
+
+test('kilometres', () =>
+  expect(milesOfDay(log('DR 8:00 1000, OF 10:00 1100', 'KM'))).toBeCloseTo(62.137119, 6));
+
+/** A change of status as it was: in which truck, whatever the phone knows. */
+interface Change {
+  readonly minute: number;
+  readonly status: DutyStatus;
+  readonly truck: number;
+  readonly odometer: number | null;
+}
+
+/**
+ * Three days at a mile a minute. One reading in eight is missing, and some trucks are exchanged. In a log of quarter hours
+ * the pick-up, which has its own minute, may come to lie within the drive.
+ */
+function someDays(random: Random) {
+  const isRounded = random.chance(0.5);
+  const odometers = [random.whole(0, 900_000)];
+  const changes: Change[] = [];
+  const pickUps: number[] = [];
+  let status: DutyStatus = random.of(['OffDuty', 'Driving']);
+  for (let minute = -1440; minute < 2880; ) {
+    const [before, truck] = [changes.at(-1)?.status, odometers.length - 1];
+    const isExchange = (before === 'Driving') !== (status === 'Driving') && random.chance(0.15);
+    if (isExchange) {
+      odometers.push(random.whole(0, 900_000));
+      pickUps.push(minute + (isRounded ? random.whole(-7, 7) : 0));
+    }
+    // Who stops reads the odometer of the truck that he leaves, who starts that of the one he takes.
+    const read = status === 'Driving' ? odometers.length - 1 : truck;
+    const odometer = random.chance(1 / 8) ? null : (odometers[read] as number);
+    changes.push({ minute, status, truck: read, odometer });
+    const length = isRounded ? 15 * random.whole(1, 40) : random.duration(1, 800);
+    if (status === 'Driving') odometers[odometers.length - 1] = (odometers.at(-1) as number) + length;
+    status = random.of(['OffDuty', 'Driving', 'OnDutyNotDriving', 'Driving']);
+    minute += length;
+  }
+  return { changes, pickUps };
+}
+
+/** Minute by minute: one at the wheel is a mile if the same truck was read before and after it. */
+function slowMiles(changes: readonly Change[]): number {
+  let miles = 0;
+  for (let minute = 0; minute < 1440; minute++) {
+    if (changes.findLast((change) => change.minute <= minute)?.status !== 'Driving') continue;
+    const read = changes.filter(({ odometer }) => odometer !== null);
+    const before = read.findLast((change) => change.minute <= minute);
+    const after = read.find((change) => change.minute > minute);
+    if (before && after?.truck === before.truck) miles++;
+  }
+  return miles;
+}
+
+test('random days have the miles of their minutes at the wheel', () => {
+  for (let seed = 1; seed <= 500; seed++) {
+    const { changes, pickUps } = someDays(new Random(seed));
+    const events = changes.map(
+      ({ minute, odometer, status }) =>
+        new DutyStatusLogEvent({
+          time: midnight + minute * minuteMs,
+          status,
+          odometer,
+          odometerUnits: 'MILE',
+        }),
+    );
+    const found = milesOfDay(
+      events,
+      pickUps.map((minute) => midnight + minute * minuteMs),
+    );
+    expect(found, `seed ${seed}`).toBeCloseTo(slowMiles(changes), 6);
+  }
+});
