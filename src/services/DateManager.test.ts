@@ -115,13 +115,17 @@ describe('the days that may be shown', () => {
     expect(`${app.dates.getSelectedDay()}`).toBe('2015-06-16');
   });
 
-  test('are those of the cycle while an officer looks, whatever the phone keeps', () => {
+  test('are the last seven, or those of a longer cycle, while an officer looks', () => {
     const app = started(noon);
     app.events.fire('EnforcementViewEnabled', { enabled: true });
     app.dates.setMaxDaysBack(10);
     expect(select(app, 0)).toBe('days <- 2015-06-15T05:00');
-    expect(select(app, 6)).toBe('days -> 2015-06-09T05:00');
-    expect(select(app, 7)).toBe('days -> Outside date range!');
+    expect(select(app, 7)).toBe('days -> 2015-06-08T05:00');
+    expect(select(app, 8)).toBe('days -> Outside date range!');
+    cycleDays = 14;
+    app.events.fire('EnforcementViewEnabled', { enabled: true });
+    expect(select(app, 13)).toBe('days -> 2015-06-02T05:00');
+    expect(select(app, 14)).toBe('days -> Outside date range!');
     app.events.fire('EnforcementViewEnabled', { enabled: false });
     expect([`${app.dates.firstAllowedDay()}`, `${app.dates.lastAllowedDay()}`]).toEqual([
       '2015-06-05',
