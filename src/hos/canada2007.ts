@@ -71,11 +71,10 @@ const calendarDay: DayCheck = (day) => {
     ...drivingAfter(day, dailyDriving, drivingPassed),
     ...drivingAfter(day, dailyOnDuty, onDutyPassed),
   ];
-  // Who has worked too long is not told of the missing rest as well.
+  // Who has driven after too long a day is not told of the missing rest as well.
   const isOver = Math.min(drivingPassed ?? end, onDutyPassed ?? end) < judgedUntil;
-  return isOver && found.length > 0
-    ? found
-    : [...found, ...drivingAfter(day, dailyOffDuty, dailyRestMissed(day))];
+  const isTold = isOver && found.length > 0;
+  return isTold ? found : [...found, ...drivingAfter(day, dailyOffDuty, dailyRestMissed(day))];
 };
 
 /** The latest break of a whole day, also one that still runs. */

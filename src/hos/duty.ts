@@ -151,7 +151,3 @@ export const hasSleeperPeriod = (rest: Stretch, berths: readonly Stretch[], minu
 
 export const lastEventBefore = (instant: number, events: readonly DutyStatusLogEvent[]): DutyEvent | null =>
   inTimeOrder(events).findLast(({ time }) => time < instant) ?? null;
-
-/** Off duty before the first event. A change counts from its own instant on. */
-export const statusInForceAt = (instant: number, events: readonly DutyStatusLogEvent[]): DutyStatus =>
-  inTimeOrder(events).findLast(({ time }) => time <= instant)?.status ?? 'OffDuty';

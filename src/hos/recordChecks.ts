@@ -6,10 +6,13 @@ import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { odometerInUnits } from './distance.ts';
-import { type DutyEvent, halfStep, inTimeOrder, statusInForceAt } from './duty.ts';
+import { type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
 import { message } from './messages.ts';
 
-/** The drives whose average speed, by their odometers, lies above the limit. */
+/**
+ * The drives whose average speed, by their odometers, lies above the limit. One that begins or ends on a quarter of an
+ * hour may have been longer than the log says.
+ */
 export function speedViolations(
   events: readonly DutyStatusLogEvent[],
   limit: number,
@@ -27,8 +30,9 @@ export function speedViolations(
     }
     const start = opening?.event.time ?? event.time;
     if (opening && event.time > start) {
-      const rounded = [start, event.time].filter((time) => time % quarterHour === 0).length;
-      const speed = (odometer - opening.odometer) / ((event.time - start + rounded * halfStep) / hourMs);
+      const roundedEnds = [start, event.time].filter((time) => time % quarterHour === 0).length;
+      const longest = event.time - start + roundedEnds * halfStep;
+      const speed = (odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, event.time));
     }
@@ -48,14 +52,24 @@ function recordViolation(record: LogEvent & { time: number }, status: DutyStatus
   return message({ code: 'R', type: 'Record', text }, record.time, record.time + minuteMs, record.timezone);
 }
 
-/** The status under which a record is, if it belongs under another one that was not even near. */
+/**
+ * The status of the log when a record was made that belongs under another one; null where that was in force at that moment,
+ * or near enough for a change that was rounded.
+ */
 export function wrongStatusOf(record: LogEvent, changes: readonly DutyStatusLogEvent[]): DutyStatus | null {
   const { belongsIn } = recordKind(record);
   const { time } = record;
   if (belongsIn === null || time === null) return null;
-  const near = inTimeOrder(changes).filter((change) => Math.abs(change.time - time) <= halfStep);
-  const statuses = [statusInForceAt(time - halfStep, changes), ...near.map(({ status }) => status)];
-  return statuses.includes(belongsIn) ? null : statusInForceAt(time, changes);
+  let present: DutyStatus = 'OffDuty';
+  /** The one in force when the time begins that counts, and each that begins in it. */
+  let near: DutyStatus[] = [present];
+  for (const change of inTimeOrder(changes)) {
+    if (change.time > time + halfStep) break;
+    const status = change.status ?? 'OffDuty';
+    if (change.time <= time) present = status;
+    near = change.time <= time - halfStep ? [status] : [...near, status];
+  }
+  return near.includes(belongsIn) ? null : present;
 }
 
 /** The records made under a duty status in which such a record doesn't belong. */

@@ -358,6 +358,11 @@ describe('Canada 2007', () => {
       ['BR 13:45-19:45'],
     ],
     [
+      'nor does more work make the missing rest good',
+      'OF 9:15 DR 4:00 OF 0:15 DR 4:00 OF 0:15 DR 2:00 ON 4:15',
+      ['BR 17:45-19:45'],
+    ],
+    [
       'while there is room for the ten hours, only the drive that goes on will take it',
       'OF 6:00 ON 2:00 DR 3:00 OF 0:15 DR 2:45',
       [

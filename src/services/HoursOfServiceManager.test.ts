@@ -41,6 +41,15 @@ test('a day’s violations and records are those of the terminal’s day', () =>
   expect(hos.eventsOfDay(day + hourMs, log)).toEqual(log.slice(3));
 });
 
+test('a record before midnight may belong to the status that was rounded up to it', () => {
+  const night = changes('OF 24:00 ON 1:00', day, zone);
+  const found = (minutesBefore: number) => {
+    const record = new FuelLogEvent({ time: dayStartAfter(day, 1, zone) - minutesBefore * minuteMs });
+    return manager({}, [record], night).violationsOfDay(day, endOfDayInZone(day, zone)).length;
+  };
+  expect([found(7), found(8)]).toEqual([0, 1]);
+});
+
 test('a drive until midnight breaks the rules of its own day only', () => {
   const hos = manager();
   const drive = changes('OF 12:00 DR 12:00 OF 24:00', day - dayMs, zone);

@@ -14,7 +14,7 @@ import {
   type DutyStatusLogEvent,
   isWithin,
 } from '../records/index.ts';
-import { dayStartAfter, endOfDayInZone, startOfDayInZone, type ZoneId } from '../time/zones.ts';
+import { dayStartAfter, endOfDayInZone, quarterHour, startOfDayInZone, type ZoneId } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { DriverSettingManager } from './DriverSettingManager.ts';
 import type { LogCache } from './LogCache.ts';
@@ -67,7 +67,8 @@ export class HoursOfServiceManager {
 
       const [start, end] = [startOfDayInZone(day, zone), endOfDayInZone(day, zone)];
       const records = cache.nonDutyEventsInRange(start, end);
-      result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end)));
+      // The status of the last one may have been rounded up past midnight.
+      result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end + quarterHour)));
       return result;
     });
   }

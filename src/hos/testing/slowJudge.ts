@@ -213,8 +213,12 @@ export function slowJudge(life: Life, rules: Rules): Opinion {
       return nextDay;
     }
     const hasHappened = (minute: number) => minute < Math.min(life.judgedUntil, nextDay);
+    const isTold = ['Violation: Daily driving time', 'Violation: Daily on duty time'].some((text) =>
+      violations.has(text),
+    );
     const isOver =
-      hasHappened(oneTooMany(isDriving, hours(13))) || hasHappened(oneTooMany(isWorking, hours(14)));
+      isTold &&
+      (hasHappened(oneTooMany(isDriving, hours(13))) || hasHappened(oneTooMany(isWorking, hours(14))));
     const restGone = oneTooMany(isAwake, nextDay - day - hours(10));
     // A break that lasts to midnight is followed by no driving of this day.
     const short = breaks.filter((rest) => length(rest) < 30 && rest.to < nextDay).at(-1);
