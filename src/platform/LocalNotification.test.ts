@@ -4,6 +4,7 @@ import { LocalNotification, notificationNumber } from './LocalNotification.ts';
 /** A phone that takes a moment for every answer. */
 class Phone {
   scheduled: { id: number; title: string }[] = [];
+  shown: string[] = [];
   permission: 'prompt' | 'granted' | 'denied' = 'prompt';
   answer: 'granted' | 'denied' = 'granted';
 
@@ -25,7 +26,9 @@ class Phone {
     const ids = notifications.map(({ id }) => id);
     this.scheduled = this.scheduled.filter(({ id }) => !ids.includes(id));
   }
-  async removeAllDeliveredNotifications() {}
+  async removeAllDeliveredNotifications() {
+    this.shown = [];
+  }
 }
 
 test('reminders made anew right after the old ones were withdrawn stay', async () => {
@@ -36,6 +39,21 @@ test('reminders made anew right after the old ones were withdrawn stay', async (
   notification.schedule(2000, '30', 'Break in half an hour', '');
   await notification.schedule(3000, '15', 'Break in 15 minutes', '');
   expect(phone.scheduled.map(({ title }) => title)).toEqual(['Break in half an hour', 'Break in 15 minutes']);
+});
+
+test('what is shown stays until all is taken away, and what is due still rings', async () => {
+  const phone = new Phone();
+  const notification = new LocalNotification(async () => ({ LocalNotifications: phone }));
+  phone.shown = ['Break in 30 minutes'];
+  notification.schedule(1000, '15', 'Break in 15 minutes', '');
+  notification.schedule(2000, '5', 'Break in 5 minutes', '');
+  await notification.withdraw(['15']);
+  expect([phone.shown, phone.scheduled.map(({ title }) => title)]).toEqual([
+    ['Break in 30 minutes'],
+    ['Break in 15 minutes'],
+  ]);
+  await notification.cancelAll();
+  expect([phone.shown, phone.scheduled]).toEqual([[], []]);
 });
 
 test('without permission or plug-in nothing is scheduled and nothing fails', async () => {

@@ -9,6 +9,9 @@ type Plugin = Pick<
   | 'requestPermissions'
   | 'schedule'
 >;
+interface Module {
+  readonly LocalNotifications: Plugin;
+}
 
 /** Phones number their notifications. The same text always gives the same number, also after a restart. */
 export function notificationNumber(id: string): number {
@@ -26,8 +29,7 @@ export class LocalNotification {
   #last: Promise<void> = Promise.resolve();
 
   constructor(
-    private readonly load: () => Promise<{ LocalNotifications: Plugin }> = () =>
-      import('@capacitor/local-notifications'),
+    private readonly load: () => Promise<Module> = () => import('@capacitor/local-notifications'),
   ) {}
 
   /** A notification with an id that is already scheduled takes its place. */
@@ -51,26 +53,30 @@ export class LocalNotification {
     });
   }
 
-  /** Withdraws all that are scheduled. What is shown stays. */
-  withdraw(): Promise<void> {
-    return this.#next('withdraw the notifications', async ({ LocalNotifications }) => {
-      const { notifications } = await LocalNotifications.getPending();
-      if (notifications.length > 0) await LocalNotifications.cancel({ notifications });
+  /** Withdraws all that are still to be shown, but for those with these ids. */
+  withdraw(except: readonly string[] = []): Promise<void> {
+    return this.#next('withdraw the notifications', (module) => withdrawPending(module, except));
+  }
+
+  /** Withdraws all that are still to be shown, and takes away those that are. */
+  cancelAll(): Promise<void> {
+    return this.#next('withdraw the notifications', async (module) => {
+      await withdrawPending(module);
+      await module.LocalNotifications.removeAllDeliveredNotifications();
     });
   }
 
-  /** Withdraws all that are scheduled and all that are shown. */
-  cancelAll(): Promise<void> {
-    this.withdraw();
-    return this.#next('clear the notifications', ({ LocalNotifications }) =>
-      LocalNotifications.removeAllDeliveredNotifications(),
-    );
-  }
-
-  #next(what: string, action: (module: { LocalNotifications: Plugin }) => Promise<void>): Promise<void> {
+  #next(what: string, action: (module: Module) => Promise<void>): Promise<void> {
     this.#last = this.#last
       .then(async () => action(await this.load()))
       .catch((error) => console.warn(`Failed to ${what}.`, error));
     return this.#last;
   }
+}
+
+async function withdrawPending({ LocalNotifications }: Module, except: readonly string[] = []) {
+  const kept = except.map(notificationNumber);
+  const pending = (await LocalNotifications.getPending()).notifications;
+  const notifications = pending.filter(({ id }) => !kept.includes(id));
+  if (notifications.length > 0) await LocalNotifications.cancel({ notifications });
 }

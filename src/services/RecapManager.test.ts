@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { DutyEvent } from '../hos/duty.ts';
 import { changes } from '../hos/testing/logDays.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import {
@@ -28,8 +29,9 @@ function phone(now: string, history: string, start = midnight) {
   const recaps: AppEventDetails['RecapUpdateEvent'][] = [];
   events.on('RecapUpdateEvent', (recap) => recaps.push(recap));
   const tasks: RepeatingTask[] = [];
-  /** What the phone will show, as "30 in 5 min". */
-  let reminders: string[] = [];
+  /** What the phone will show, and what it shows. */
+  const reminders = new Map<string, { time: number; text: string }>();
+  const shown: string[] = [];
   const settings: Record<string, string> = {};
   const newestFirst = changes(history, start, zone).reverse();
   const records: LogEvent[] = [];
@@ -64,14 +66,16 @@ function phone(now: string, history: string, start = midnight) {
     hos,
     tasks: { addTask: (task) => tasks.push(task) },
     notifications: {
-      async withdraw() {
-        reminders = [];
+      async withdraw(except = []) {
+        for (const id of reminders.keys()) if (!except.includes(id)) reminders.delete(id);
       },
       async cancelAll() {
-        reminders = [];
+        reminders.clear();
+        shown.length = 0;
       },
       async schedule(time, id, title, text) {
-        reminders.push(`${id} in ${(time - clock.now()) / minuteMs} min: ${title}. ${text}`);
+        if (shown.includes(id)) throw new Error('It would take away what is shown.');
+        reminders.set(id, { time, text: `${title}. ${text}` });
       },
     },
   });
@@ -84,11 +88,19 @@ function phone(now: string, history: string, start = midnight) {
     records,
     settings,
     task: tasks[0] as RepeatingTask,
-    reminders: () => reminders,
+    shown,
+    reminders: () => [...reminders.values()].map(({ text }) => text),
+    stop: () =>
+      newestFirst.unshift(new DutyStatusLogEvent({ time: clock.now(), status: 'OffDuty' }) as DutyEvent),
+    /** Lets the phone show what is due. */
+    ring() {
+      for (const [id, { time }] of reminders) if (time <= clock.now() && reminders.delete(id)) shown.push(id);
+    },
+    /** Answers in how many minutes the phone will ring. */
     recompute() {
       recap.scheduleRecompute();
       clock.advance(1000);
-      return reminders.map((reminder) => reminder.replace(/:.*/, ''));
+      return [...reminders.values()].map(({ time }) => (time - clock.now()) / minuteMs);
     },
   };
 }
@@ -154,18 +166,34 @@ describe('a driver at the wheel', () => {
 
   test('is warned before the next violation and when it begins', () => {
     const app = phone('2015-06-01T18:39:59Z', history);
-    app.recompute();
+    expect(app.recompute()).toEqual([5, 15, 20]);
     expect(app.reminders()).toEqual([
-      '15 in 5 min: Required break in 15 mins. Your next required break is at 4:00 AM',
-      '5 in 15 min: Violation in 5 minutes. Your next required break is at 4:00 AM',
-      '0 in 20 min: Driving violation. You are required to take a break at 4:00 AM',
+      'Required break in 15 mins. Your next required break is at 4:00 AM',
+      'Violation in 5 minutes. Your next required break is at 4:00 AM',
+      'Driving violation. You are required to take a break at 4:00 AM',
     ]);
+  });
+
+  test('keeps what the phone shows, and what it rings a moment late, until he stops', () => {
+    const app = phone('2015-06-01T18:24:59Z', history);
+    app.recompute();
+    for (let minutes = 30; minutes >= 0; minutes -= 5) {
+      app.clock.advance(5 * minuteMs - 1000);
+      app.recompute();
+      app.ring();
+    }
+    expect(app.shown).toHaveLength(4);
+    // The eleventh hour at the wheel ends three hours after the eighth.
+    expect(app.recompute().at(-1)).toBeCloseTo(180, 0);
+    expect(app.shown).toHaveLength(4);
+    app.stop();
+    expect([app.recompute(), app.shown]).toEqual([[], []]);
   });
 
   test('is not warned of a record that lies ahead', () => {
     const app = phone('2015-06-01T12:59:59Z', history);
     app.records.push(new FuelLogEvent({ time: at('2015-06-01T14:00Z') }));
-    expect(app.recompute()).toEqual(['30 in 330 min', '15 in 345 min', '5 in 355 min', '0 in 360 min']);
+    expect(app.recompute()).toEqual([330, 345, 355, 360]);
   });
 
   const nights: [name: string, drivingSince: string][] = [
@@ -179,14 +207,14 @@ describe('a driver at the wheel', () => {
       'OF 10:00 DR 0:01',
       start - 10 * hourMs,
     );
-    expect(app.recompute().at(-1)).toBe('0 in 360 min');
+    expect(app.recompute().at(-1)).toBe(360);
   });
 
   test('is not told of hours left that only tomorrow’s shorter past would give back', () => {
     // At five in the evening the sixty hours of the week are used up. Tomorrow five of them no longer count.
     const week = `OF 6:00 ON 5:00 OF 13:00 ${'OF 6:00 ON 11:00 OF 7:00 '.repeat(5)}OF 17:00 DR 0:01`;
     const app = phone('2015-06-07T22:59:59Z', week);
-    expect(app.recompute().at(-1)).toBe('0 in 420 min');
+    expect(app.recompute().at(-1)).toBe(420);
     expect(app.recaps[0]?.violations.at(-1)?.short_message).toBe('60');
   });
 

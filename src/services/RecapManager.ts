@@ -42,17 +42,19 @@ const judgingSettings: ReadonlySet<string | null> = new Set<SettingKey>([
 ]);
 
 const nextBreak = 'Your next required break is at ';
-const reminders = [
+const warnings = [
   { minutesBefore: 30, title: 'Required break in 30 mins', text: nextBreak },
   { minutesBefore: 15, title: 'Required break in 15 mins', text: nextBreak },
   { minutesBefore: 5, title: 'Violation in 5 minutes', text: nextBreak },
   { minutesBefore: 0, title: 'Driving violation', text: 'You are required to take a break at ' },
 ];
+
 /** Keeps today's judgement current for everybody who shows it, and warns a driver at the wheel before a violation. */
 export class RecapManager {
   readonly #with: RecapSurroundings;
   #lastDue: number;
   #callOff = () => {};
+  #reminders: ReturnType<typeof remindersOf> = [];
 
   constructor(surroundings: RecapSurroundings) {
     this.#with = surroundings;
@@ -114,30 +116,33 @@ export class RecapManager {
       ),
     });
 
-    if (cache.dutyStatusAt(clock.now() + quarterHour)?.status === 'Driving') {
-      notifications.withdraw();
-      this.#remind();
-    } else notifications.cancelAll();
+    if (cache.dutyStatusAt(clock.now() + quarterHour)?.status === 'Driving') this.#remind();
+    else notifications.cancelAll();
   }
 
   #remind(): void {
     const { clock, hos, notifications } = this.#with;
     const now = clock.now();
+    const before = this.#reminders;
     const violation = hos.nextViolation();
-    if (violation === null) return;
-    for (const { minutesBefore, text, title } of reminders) {
-      const time = violation - minutesBefore * minuteMs;
-      if (time > now) {
-        notifications.schedule(
-          time,
-          `${minutesBefore} ${violation}`,
-          title,
-          text + format('h:mm A', violation),
-        );
-      }
+    this.#reminders = violation === null ? [] : remindersOf(violation);
+    // A phone may ring a moment late.
+    const due = [...before, ...this.#reminders].filter(({ time }) => time <= now);
+    notifications.withdraw(due.map(({ id }) => id));
+    for (const { id, text, time, title } of this.#reminders) {
+      if (time > now) notifications.schedule(time, id, title, text);
     }
   }
 }
+
+/** Each violation has ids of its own: a phone takes away what it shows under one that is scheduled again. */
+const remindersOf = (violation: number) =>
+  warnings.map(({ minutesBefore, text, title }) => ({
+    id: `${minutesBefore} ${violation}`,
+    time: violation - minutesBefore * minuteMs,
+    title,
+    text: text + format('h:mm A', violation),
+  }));
 
 /** Other records count, too: one that does not belong under its duty status is a violation. */
 const decidesAboutToday = (entity: RecordBase | null) =>
