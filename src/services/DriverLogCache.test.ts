@@ -366,7 +366,7 @@ describe('the head of a day that goes on', () => {
     for (const link of phone.cache.list(DriverCodriver)) phone.cache.remove(link);
     expect(codriver()).toBe('Driver 8');
     pair('77-9 20, 9-77 20');
-    expect(codriver()).toBe('Driver 9');
+    expect(codriver()).toBe('Driver 8, Driver 9');
     enter({ codriverName: '' });
     sign('20 18:00');
     expect(codriver()).toBe('');

@@ -2,11 +2,8 @@ import type { Clock } from '../platform/clock.ts';
 import { isStorageFull } from '../platform/storage.ts';
 import {
   Address,
-  CargoManifest,
   classOf,
   Driver,
-  DriverCargoManifest,
-  DriverCodriver,
   DriverSetting,
   earliestPickupFirst,
   isStoredNow,
@@ -26,13 +23,10 @@ import type { EntityDao } from '../store/EntityDao.ts';
 import { EntityRemovedError } from '../store/EntityStore.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
-import type { AppEvents } from './events.ts';
+import type { AppEvents, ChangedBy } from './events.ts';
 import { ItemCache, type ItemTraits, uuidOf } from './ItemCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 import { type Stores, unsentRecords } from './unsentRecords.ts';
-
-/** Whose change it is: the driver's is stored and goes on to the server, the server's is in the store already. */
-type ChangedBy = 'driver' | 'server';
 
 /** What it needs of the other services. */
 interface CacheSurroundings {
@@ -211,14 +205,7 @@ export class EntityCache {
       this.#store(() => items.dao.merge(record));
       if (present !== record) isStoredNow(record);
     }
-    if (record instanceof DriverCodriver && record.accepted === false) {
-      this.with.events.fire('NameLeaves', { entity: record });
-    }
-    const load =
-      record instanceof DriverCargoManifest && record.deliveryTime !== null
-        ? this.findByUuid(CargoManifest, record.cargoManifestUuid)
-        : null;
-    if (load && changedBy === 'driver') this.with.events.fire('NameLeaves', { entity: load });
+    this.with.events.fire('RecordChanges', { entity: record, isGone: false, changedBy });
     this.#takeOver(items, record, 'CacheEntityUpdated', changedBy);
   }
 
@@ -231,9 +218,7 @@ export class EntityCache {
   /** The driver deletes a record with all its versions, the server one of them. */
   remove(record: StoredRecord, changedBy: ChangedBy = 'driver'): void {
     const items = this.#itemsOf(classOf(record));
-    if (record instanceof CargoManifest || record instanceof DriverCodriver) {
-      this.with.events.fire('NameLeaves', { entity: record });
-    }
+    this.with.events.fire('RecordChanges', { entity: record, isGone: true, changedBy });
     let gone = [record];
     if (changedBy === 'driver') {
       record.id = items.presentId(record.id, uuidOf(record));

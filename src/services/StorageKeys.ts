@@ -6,7 +6,6 @@ type TimeKey =
   | 'SyncManager.lastSyncComplete'
   | 'last.db.cleanup'
   | 'last.message.time'
-  | 'miles.shared.since'
   // The dashboard has looked once for an assigned carrier or vehicle.
   | 'carrier.prompt'
   | 'vehicle.prompt';

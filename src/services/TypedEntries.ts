@@ -1,4 +1,7 @@
-import { DriverLog, shownNumber, valuesOf } from '../records/index.ts';
+import { DriverLog, isBlank, shownNumber, valuesOf } from '../records/index.ts';
+import { joined } from '../records/texts.ts';
+import type { DayRecords } from './DayRecords.ts';
+import type { LogCache } from './LogCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 
 /** What the driver can type in the head of a day. A distance goes with its unit. */
@@ -41,32 +44,90 @@ type Note = Readonly<Partial<Record<Entry, readonly [reading: string, isTyped: b
 const noteOf = (log: DriverLog, typed: readonly Entry[]): Note =>
   Object.fromEntries(entries.map((entry) => [entry, [readingOf(log, entry), typed.includes(entry)]]));
 
+/** What it needs of the other services. */
+interface TypedEntriesSurroundings {
+  readonly cache: LogCache;
+  readonly keys: Pick<StorageKeys, 'getNotes' | 'putNotes'>;
+}
+
 /**
  * Knows which entries of his logs the driver has typed. That is noted beside the heads, whose fields have no place for it.
  * What a note lacks, or has otherwise, came from elsewhere and is judged.
  */
 export class TypedEntries {
   constructor(
-    private readonly keys: Pick<StorageKeys, 'getNotes' | 'putNotes'>,
-    /** Which of some entries that came from elsewhere somebody must have typed. */
-    private readonly judge: (log: DriverLog, some: readonly Entry[]) => readonly Entry[],
+    private readonly surroundings: TypedEntriesSurroundings,
+    private readonly records: DayRecords,
   ) {}
 
   of(log: DriverLog): Entry[] {
-    const note = (this.keys.getNotes('typed.entries')[`${log.uuid}`] ?? {}) as Note;
+    const note = (this.surroundings.keys.getNotes('typed.entries')[`${log.uuid}`] ?? {}) as Note;
     const unknown = entries.filter((entry) => note[entry]?.[0] !== readingOf(log, entry));
-    const typed = unknown.length > 0 ? this.judge(log, unknown) : [];
+    const typed = unknown.length > 0 ? this.#neverSaid(log, unknown) : [];
     return entries.filter((entry) => (unknown.includes(entry) ? typed.includes(entry) : note[entry]?.[1]));
   }
 
   note(log: DriverLog, typed: readonly Entry[]): void {
-    const notes = this.keys.getNotes('typed.entries');
-    this.keys.putNotes('typed.entries', { ...notes, [`${log.uuid}`]: noteOf(log, typed) });
+    const { keys } = this.surroundings;
+    const notes = keys.getNotes('typed.entries');
+    keys.putNotes('typed.entries', { ...notes, [`${log.uuid}`]: noteOf(log, typed) });
   }
 
   /** These are all the heads there are: with a head, its note goes too. */
   noteAll(logs: readonly DriverLog[]): void {
     const notes = logs.map((log) => [`${log.uuid}`, noteOf(log, this.of(log))]);
-    this.keys.putNotes('typed.entries', Object.fromEntries(notes));
+    this.surroundings.keys.putNotes('typed.entries', Object.fromEntries(notes));
+  }
+
+  /**
+   * Those entries that the records say at no moment of the day, and which somebody must have typed. An empty one is left to
+   * them; a distance that somebody has emptied still has its unit.
+   */
+  #neverSaid(log: DriverLog, some: readonly Entry[]): readonly Entry[] {
+    const { cache } = this.surroundings;
+    const { start, end } = this.records.dayOf(log);
+    const derived = this.#surelyDerived(log);
+    let unsaid = some.filter((entry) => !isBlank(readingOf(log, entry)) && !derived.includes(entry));
+    const changes = [
+      ...cache.dutyStatusEventsBetween(start, end).map(({ time }) => time),
+      ...cache.driverVehiclesInRange(start, end).map(({ pickupTime }) => pickupTime),
+      ...cache.driverCargoManifestsInRange(start, end).map(({ pickupTime }) => pickupTime),
+    ];
+    const moments = new Set([end, ...changes.map((time) => Math.max(time ?? 0, start)), start]);
+    const { codriverName, time, timezone } = log;
+    for (const until of moments) {
+      for (const unit of ['MILE', 'KM'] as const) {
+        if (unsaid.length === 0) return [];
+        // Whose pairing has ended is named by no record any more.
+        const said = this.records.fill(new DriverLog({ time, timezone, codriverName }), { until, unit });
+        unsaid = unsaid.filter((entry) => sorted(readingOf(said, entry)) !== sorted(readingOf(log, entry)));
+      }
+    }
+    return unsaid;
+  }
+
+  /** What the head itself tells to be the records' own: they may have been corrected since. */
+  #surelyDerived(log: DriverLog): readonly Entry[] {
+    const { cache } = this.surroundings;
+    const { start, end } = this.records.dayOf(log);
+    const hasReading = cache.dutyStatusEventsBetween(start, end).some(({ odometer }) => odometer !== null);
+    const { tractorNumbers, trailerNumbers, vehicleNumbers } = log;
+    const areVehicles = sorted(joined(', ', tractorNumbers, trailerNumbers)) === sorted(vehicleNumbers ?? '');
+    return [
+      ...(hasReading && haveSameMiles(log.driverDistance, log.vehicleDistance)
+        ? numbers.filter((entry) => log[entry] !== null)
+        : []),
+      ...(areVehicles ? (['tractorNumbers', 'trailerNumbers'] as const) : []),
+      // A name that no load on the phone has may be that of the one which is missing.
+      ...(this.records.lacksLoad(start, end) ? (['manifestNumbers', 'shipperAndProducts'] as const) : []),
+    ];
   }
 }
+
+const numbers = ['driverDistance', 'vehicleDistance', 'beginningOdometer', 'endingOdometer'] as const;
+
+/** To the tenth: the one may be in another unit, and the records say it in more places than a form. */
+export const haveSameMiles = (a: number | null, b: number | null) => Math.abs((a ?? 0) - (b ?? 0)) < 0.1;
+
+/** Another phone or version may have listed vehicles and loads in another order. */
+const sorted = (list: string) => list.split(', ').sort().join();

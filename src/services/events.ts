@@ -1,13 +1,14 @@
 import type { HOSSummary } from '../hos/HOSSummary.ts';
 import type {
   Address,
-  CargoManifest,
   DefaultViolationMessage,
-  DriverCodriver,
   DutyStatusLogEvent,
   MessagePost,
   RecordBase,
 } from '../records/index.ts';
+
+/** Whose change it is: the driver's is stored and goes on to the server, the server's is in the store already. */
+export type ChangedBy = 'driver' | 'server';
 
 /** Entity types travel as full type names, such as "com.kovrelin.transportation.assets.data.DriverTrip". */
 type TypeName = string;
@@ -44,8 +45,6 @@ export interface AppEventDetails {
   LocalUserAvailable: null;
   LocationChanged: null;
   LogPopoverVisibility: { visible: boolean };
-  /** A load or pairing goes, and is still there. */
-  NameLeaves: { entity: CargoManifest | DriverCodriver };
   NavigationEnabled: { enabled: boolean };
   MessagesRead: null;
   NewMessagePosts: { posts: readonly MessagePost[] };
@@ -61,6 +60,11 @@ export interface AppEventDetails {
     summary: HOSSummary;
     violations: readonly DefaultViolationMessage[];
   };
+  /**
+   * Told at once, for what must be stored along with the change; pages hear of it a moment later. A record that is gone is
+   * still in the cache.
+   */
+  RecordChanges: { entity: RecordBase; isGone: boolean; changedBy: ChangedBy };
   SentMessagePost: { post: MessagePost };
   SetHeaderTitle: { title: string };
   SyncComplete: null;

@@ -1,0 +1,148 @@
+import { type DistanceUnit, distanceDriven, odometerInUnits } from '../hos/distance.ts';
+import { ruleSettings } from '../hos/ruleSets.ts';
+import {
+  CargoManifest,
+  DriverCodriver,
+  DriverLog,
+  type DriverVehicle,
+  fullName,
+  pairingsInForce,
+  Vehicle,
+} from '../records/index.ts';
+import { joined } from '../records/texts.ts';
+import { endOfDayInZone, startOfDayInZone } from '../time/zones.ts';
+import type { AccountService } from './AccountService.ts';
+import type { DateManager } from './DateManager.ts';
+import type { DriverSettingManager, SettingKey } from './DriverSettingManager.ts';
+import type { LogCache } from './LogCache.ts';
+import { without } from './nameLists.ts';
+
+/** What it needs of the other services. */
+export interface DayRecordsSurroundings {
+  readonly account: Pick<AccountService, 'driverUuid' | 'getLocalUser'>;
+  readonly cache: LogCache;
+  readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
+  readonly settings: Pick<DriverSettingManager, 'distanceUnit' | 'getSetting'>;
+}
+
+/** As of when, and in which unit, the records are read. */
+interface Reading {
+  readonly until?: number;
+  readonly unit?: DistanceUnit;
+  readonly pairings?: readonly DriverCodriver[];
+}
+
+/** What a head says of one load. */
+export const namesOfLoad = (load: CargoManifest) => {
+  const head = new DriverLog();
+  head.setManifests([load]);
+  return { manifestNumbers: head.manifestNumbers, shipperAndProducts: head.shipperAndProducts };
+};
+
+/** Reads in the records of a day what the head of its log has to say. */
+export class DayRecords {
+  readonly #with: DayRecordsSurroundings;
+
+  constructor(surroundings: DayRecordsSurroundings) {
+    this.#with = surroundings;
+  }
+
+  /** A head's day, on its own clock. */
+  dayOf({ time, timezone }: DriverLog) {
+    const zone = timezone ?? this.#with.dates.getTerminalTimeZone();
+    return { zone, start: startOfDayInZone(time ?? 0, zone), end: endOfDayInZone(time ?? 0, zone) };
+  }
+
+  /** Gives a head what they say. Names that it has already stay where the records may have forgotten them. */
+  fill(log: DriverLog, { until = Number.POSITIVE_INFINITY, unit, pairings }: Reading = {}): DriverLog {
+    const { account, cache, settings } = this.#with;
+    const day = this.dayOf(log);
+    const end = Math.min(until, day.end);
+    const user = account.getLocalUser();
+    log.driverName = user && fullName(user.firstName, user.lastName);
+    this.#nameCodriver(log, pairings ?? cache.list(DriverCodriver), end);
+    const links = new Map(
+      cache.driverVehiclesInRange(day.start, end).map((link) => [link.vehicleUuid, link]),
+    );
+    log.vehicles = [...links.values()].map((link) => this.#vehicleOf(link));
+    this.#nameLoads(log, day.start, end);
+    return Object.assign(
+      log,
+      this.#rulesInForce(),
+      this.#miles(day.start, end, unit ?? settings.distanceUnit()),
+    );
+  }
+
+  /** Nothing tells when a pairing ended: who is named already stays, beside the next one. */
+  #nameCodriver(log: DriverLog, pairings: readonly DriverCodriver[], until: number): void {
+    const names = pairingsInForce(pairings, this.#with.account.driverUuid(), until).map(
+      ({ codriverFirstName, codriverLastName }) => fullName(codriverFirstName, codriverLastName),
+    );
+    if (names[0]) log.codriverName = joined(', ', without(log.codriverName, names), names[0]);
+  }
+
+  /** One that is no longer on the phone is as it was when the driver took it. */
+  #vehicleOf({ vehicleId, vehicleType, vehicleUuid }: DriverVehicle): Vehicle {
+    const known = this.#with.cache.findByUuid(Vehicle, vehicleUuid);
+    return known ?? new Vehicle({ assetId: vehicleId, type: vehicleType });
+  }
+
+  /** Where one is no longer on the phone, its name is among those that none of the others has. */
+  #nameLoads(log: DriverLog, start: number, end: number): void {
+    const { cache } = this.#with;
+    const named = { manifestNumbers: log.manifestNumbers, shipperAndProducts: log.shipperAndProducts };
+    log.setManifests(this.#loadsIn(start, end).filter((load) => load !== null));
+    if (!this.lacksLoad(start, end)) return;
+    const known = cache.list(CargoManifest).map(namesOfLoad);
+    for (const entry of ['manifestNumbers', 'shipperAndProducts'] as const) {
+      const unknown = without(
+        named[entry],
+        known.map((names) => names[entry]),
+      );
+      log[entry] = joined(', ', unknown, log[entry]);
+    }
+  }
+
+  #loadsIn(start: number, end: number): (CargoManifest | null)[] {
+    const { cache } = this.#with;
+    return cache
+      .driverCargoManifestsInRange(start, end)
+      .map(({ cargoManifestUuid }) => cache.findByUuid(CargoManifest, cargoManifestUuid));
+  }
+
+  /** Whether a load that was hauled then is no longer on the phone. */
+  lacksLoad(start: number, end: number): boolean {
+    return this.#loadsIn(start, end).includes(null);
+  }
+
+  #miles(start: number, end: number, unit: DistanceUnit) {
+    const { cache } = this.#with;
+    const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.changesOfPowerUnit());
+    const changes = cache.dutyStatusEventsBetween(start, end);
+    const [latest, earliest] = [changes[0], changes.at(-1)];
+    return {
+      driverDistance: distance,
+      driverDistanceUnits: unit,
+      vehicleDistance: distance,
+      vehicleDistanceUnits: unit,
+      beginningOdometer: earliest ? odometerInUnits(earliest, unit) : null,
+      beginningOdometerUnits: earliest ? unit : null,
+      endingOdometer: latest ? odometerInUnits(latest, unit) : null,
+      endingOdometerUnits: latest ? unit : null,
+    };
+  }
+
+  /** What a log says of the rules by which the driver works now. Rules without restarts leave out that field. */
+  #rulesInForce() {
+    const { settings } = this.#with;
+    const current = ({ key, byDefault }: { key: SettingKey; byDefault: string }) =>
+      settings.getSetting(key) ?? byDefault;
+    const rules = current({ key: 'government.regulations', byDefault: 'USA 2014' });
+    const { limits, restart } = ruleSettings(rules);
+    return {
+      certificationRules: rules,
+      certificationHoursOfService: current(limits),
+      ...(restart && { certificationRestartOption: current(restart) }),
+    };
+  }
+}
