@@ -1,5 +1,5 @@
 import { type ConstantOf, enumeration } from './enumeration.ts';
-import { constant, date, record, text } from './record.ts';
+import { constant, date, goesWith, record, text } from './record.ts';
 
 export const ViolationType = enumeration(
   'com.kovrelin.transportation.ui.client.hos.ViolationType',
@@ -25,7 +25,7 @@ export class DefaultViolationMessage extends record(
     message: text(),
     short_message: text(),
     violation_type: constant(ViolationType),
-    violationStartTimezone: text(),
-    violationEndTimezone: text(),
+    violationStartTimezone: text(goesWith('violation_start_time')),
+    violationEndTimezone: text(goesWith('violation_end_time')),
   },
 ) {}

@@ -1,5 +1,5 @@
 import { type ConstantOf, enumeration } from './enumeration.ts';
-import { bool, constant, date, double, int, neverNull, record, text } from './record.ts';
+import { bool, constant, date, double, int, neverNull, place, record, text } from './record.ts';
 
 // What the engine device reports.
 
@@ -27,8 +27,8 @@ export class ZR48Event extends record('com.kovrelin.transportation.assets.data.z
   dateTime: date(),
   GPSLocked: bool(neverNull),
   satCount: int(neverNull),
-  latitude: double(neverNull),
-  longitude: double(neverNull),
+  latitude: double(neverNull, place),
+  longitude: double(neverNull, place),
   speed: int(neverNull),
   heading: int(neverNull),
   dop: double(neverNull),

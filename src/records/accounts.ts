@@ -5,6 +5,7 @@ import {
   clearedWhenMissing,
   constant,
   date,
+  goesWith,
   initially,
   instant,
   long,
@@ -69,9 +70,9 @@ export class DriverAuthorization extends record('com.kovrelin.transportation.ass
   driverAccountId: text(notNull()),
   authorized: bool(notNull(), initially(false)),
   startDate: instant(),
-  startDateTimezone: text(),
+  startDateTimezone: text(goesWith('startDate')),
   endDate: instant(),
-  endDateTimezone: text(),
+  endDateTimezone: text(goesWith('endDate')),
 }) {}
 
 /** A driver's consent that one account may receive one kind of data; open while it has no end. */

@@ -2,7 +2,20 @@ import { Vehicle, VehicleType } from './assets.ts';
 import { notNull } from './constraints.ts';
 import { type ConstantOf, enumeration } from './enumeration.ts';
 import { LogEvent } from './LogEvent.ts';
-import { bool, constant, initially, instant, int, long, one, record, text } from './record.ts';
+import {
+  bool,
+  constant,
+  goesWith,
+  initially,
+  instant,
+  int,
+  long,
+  one,
+  partOf,
+  record,
+  text,
+  together,
+} from './record.ts';
 
 const TripEventType = enumeration(
   'com.kovrelin.transportation.assets.data.log.TripEventType',
@@ -57,22 +70,24 @@ export class VehicleLogEvent extends record(
 /** A vehicle in a driver's hands, open until it is dropped off; it keeps the vehicle's data of the pick-up. */
 export class DriverVehicle extends record('com.kovrelin.transportation.assets.data.DriverVehicle', {
   id: long(),
-  vehicleUuid: text(notNull()),
+  vehicleUuid: text(partOf('vehicle'), notNull()),
   driverUuid: text(notNull()),
   accountId: text(),
   pickupTime: instant(),
-  pickupTimezone: text(),
+  pickupTimezone: text(goesWith('pickupTime')),
   dropoffTime: instant(),
-  dropoffTimezone: text(),
+  dropoffTimezone: text(goesWith('dropoffTime')),
   uuid: text(),
   deleted: bool(initially(false)),
   version: int(),
   pickupComments: text(),
   dropoffComments: text(),
-  vehicleLicensePlate: text(),
-  vehicleId: text(),
-  vehicleType: constant(VehicleType),
-  vehicleVIN: text(),
+  ...together('vehicle', {
+    vehicleLicensePlate: text(),
+    vehicleId: text(),
+    vehicleType: constant(VehicleType),
+    vehicleVIN: text(),
+  }),
 }) {
   /** A new link gets its uuid when it is first stored. */
   assignUuid(now: number) {
@@ -104,9 +119,9 @@ export class DriverTrip extends record('com.kovrelin.transportation.assets.data.
   driverUuid: text(notNull()),
   accountId: text(),
   startTime: instant(),
-  startTimezone: text(),
+  startTimezone: text(goesWith('startTime')),
   endTime: instant(),
-  endTimezone: text(),
+  endTimezone: text(goesWith('endTime')),
   uuid: text(),
   deleted: bool(initially(false)),
   version: int(),
@@ -143,7 +158,7 @@ export class DriverTrip extends record('com.kovrelin.transportation.assets.data.
 export class DriverTerminal extends record('com.kovrelin.transportation.assets.data.DriverTerminal', {
   id: long(),
   terminalUuid: text(notNull()),
-  carrierUuid: text(notNull()),
+  carrierUuid: text(partOf('terminalUuid'), notNull()),
   driverUuid: text(notNull()),
   accountId: text(),
   driverCarrierId: text(),

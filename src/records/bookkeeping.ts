@@ -3,6 +3,7 @@ import {
   computed,
   constant,
   date,
+  goesWith,
   identifier,
   initially,
   instant,
@@ -47,6 +48,6 @@ export class AuditLogEntryStringId extends record('com.corvalt.persistence.jpa.A
   reasonCode: text(),
   comments: text(),
   changeDate: date(),
-  changeTimezone: text(),
+  changeTimezone: text(goesWith('changeDate')),
   changeType: constant(ChangeType),
 }) {}

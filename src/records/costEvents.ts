@@ -2,7 +2,7 @@ import { fuels } from './assets.ts';
 import { min, notNull } from './constraints.ts';
 import { type ConstantOf, enumeration } from './enumeration.ts';
 import { LogEvent } from './LogEvent.ts';
-import { bool, constant, double, record, text } from './record.ts';
+import { bool, constant, double, goesWith, partOf, place, record, text } from './record.ts';
 
 export const FuelType = enumeration('com.kovrelin.transportation.assets.data.log.FuelType', ...fuels);
 export type FuelType = ConstantOf<typeof FuelType>;
@@ -44,9 +44,9 @@ const odometer = double(notNull('Odometer is required.'), min(0, 'A valid number
 export class FuelLogEvent extends record(
   'com.kovrelin.transportation.assets.data.log.FuelLogEvent',
   {
-    fuelFacility: text(),
+    fuelFacility: text(place),
     fuelAmount: double(min(0, 'A valid number is required for amount.'), notNull('Amount is required.')),
-    fuelAmountUnits: text(notNull()),
+    fuelAmountUnits: text(goesWith('fuelAmount'), notNull()),
     totalCost: double(...paid),
     receiptNumber: text(),
     vehicleUuid: text(notNull('Vehicle is required.')),
@@ -55,12 +55,12 @@ export class FuelLogEvent extends record(
     fillUp: bool(),
     reeferFuel: bool(),
     odometer,
-    odometerUnits: text(),
+    odometerUnits: text(goesWith('odometer')),
     tripId: text(),
     pictureBase64: text(),
-    latitude: double(),
-    longitude: double(),
-    state: text(),
+    latitude: double(place),
+    longitude: double(place),
+    state: text(place),
   },
   LogEvent,
 ) {
@@ -87,9 +87,9 @@ export class ExpenseLogEvent extends record(
     invoiceNumber: text(),
     pictureBase64: text(),
     cost: double(notNull('Cost is required.')),
-    provider: text(notNull('Service provider is required.')),
-    latitude: double(),
-    longitude: double(),
+    provider: text(place, notNull('Service provider is required.')),
+    latitude: double(place),
+    longitude: double(place),
     paymentMethod: constant(PaymentMethod),
   },
   LogEvent,
@@ -114,16 +114,16 @@ export class ExpenseLogEvent extends record(
 export class MaintenanceLogEvent extends record(
   'com.kovrelin.transportation.assets.data.log.MaintenanceLogEvent',
   {
-    repairShop: text(),
+    repairShop: text(place),
     totalCost: double(...paid),
     invoiceNumber: text(),
     vehicleUuid: text(notNull('Vehicle is required.')),
     odometer,
-    odometerUnits: text(),
+    odometerUnits: text(goesWith('odometer')),
     tripId: text(),
     maintenanceType: text(notNull('Type is required.')),
-    latitude: double(),
-    longitude: double(),
+    latitude: double(place),
+    longitude: double(place),
     pictureBase64: text(),
   },
   LogEvent,
@@ -151,9 +151,9 @@ export class RevenueLogEvent extends record(
     type: constant(RevenueType, notNull('Revenue type is required.')),
     gross: double(),
     percentage: double(),
-    distanceRate: double(),
+    distanceRate: double(partOf('totalDistance')),
     totalDistance: double(),
-    distanceUnits: text(),
+    distanceUnits: text(goesWith('totalDistance')),
     hourlyRate: double(),
     hours: double(),
   },

@@ -1,6 +1,6 @@
 import { min, notNull } from './constraints.ts';
 import { DutyStatus, shortStatus } from './DutyStatus.ts';
-import { bool, constant, double, initially, instant, long, record, text } from './record.ts';
+import { bool, constant, double, goesWith, initially, instant, long, place, record, text } from './record.ts';
 
 /** A message between a driver and a manager or contact; `pending` until the server has it. */
 export class MessagePost extends record('com.kovrelin.transportation.assets.data.MessagePost', {
@@ -10,7 +10,7 @@ export class MessagePost extends record('com.kovrelin.transportation.assets.data
   senderDisplayName: text(notNull()),
   time: instant(notNull()),
   timeViewed: instant(),
-  timezone: text(),
+  timezone: text(goesWith('time')),
   message: text(notNull()),
   messageReplyId: long(),
   pending: bool(initially(false)),
@@ -32,7 +32,7 @@ export class DriverContact extends record('com.kovrelin.transportation.assets.da
 /** Something the server noticed and offers to the driver's log. */
 export class Notification extends record('com.kovrelin.transportation.assets.data.Notification', {
   id: long(),
-  timezone: text(notNull('Timezone is required.')),
+  timezone: text(goesWith('time'), notNull('Timezone is required.')),
   time: instant(notNull('Time is required.')),
 }) {}
 
@@ -43,9 +43,9 @@ export class DutyStatusNotification extends record(
     city: text(notNull('City is required.')),
     state: text(notNull('State is required.')),
     odometer: double(notNull('Odometer is required.')),
-    latitude: double(),
-    longitude: double(),
-    odometerUnits: text(),
+    latitude: double(place),
+    longitude: double(place),
+    odometerUnits: text(goesWith('odometer')),
     resetBreak: bool(),
     position: text(),
   },
@@ -62,9 +62,9 @@ export class StateLineNotification extends record(
     odometer: double(min(0, 'A valid number must be entered'), notNull('Odometer is required.')),
     stateEntering: text(notNull('State entering is required.')),
     stateExiting: text(notNull('State exiting is required.')),
-    odometerUnits: text(),
-    latitude: double(),
-    longitude: double(),
+    odometerUnits: text(goesWith('odometer')),
+    latitude: double(place),
+    longitude: double(place),
   },
   Notification,
 ) {

@@ -4,13 +4,16 @@ import {
   bool,
   constant,
   double,
+  goesWith,
   initially,
   instant,
   long,
   neverNull,
   notStored,
+  place,
   record,
   text,
+  together,
 } from './record.ts';
 
 export const AddressType = enumeration(
@@ -29,15 +32,17 @@ export class Address extends record('com.kovrelin.transportation.assets.Address'
   uuid: text(),
   name: text(),
   type: constant(AddressType),
-  lineOne: text(),
-  lineTwo: text(),
-  city: text(notNull('City is required.')),
-  state: text(notNull('State is required.')),
-  postalCode: text(),
-  country: text(),
-  phoneNumber: text(),
-  longitude: double(),
-  latitude: double(),
+  ...together('place', {
+    lineOne: text(),
+    lineTwo: text(),
+    city: text(notNull('City is required.')),
+    state: text(notNull('State is required.')),
+    postalCode: text(),
+    country: text(goesWith('place')),
+    phoneNumber: text(),
+    longitude: double(),
+    latitude: double(),
+  }),
   destination: bool(initially(false)),
   synced: bool(initially(false)),
   time: instant(),
@@ -45,7 +50,7 @@ export class Address extends record('com.kovrelin.transportation.assets.Address'
   notes: text(),
   local: bool(notStored, initially(false)),
   distance: double(notStored),
-  distanceUnits: text(notStored),
+  distanceUnits: text(goesWith('distance'), notStored),
   direction: text(notStored),
 }) {
   override toString() {
@@ -58,22 +63,24 @@ export class Address extends record('com.kovrelin.transportation.assets.Address'
 /** What is known of a postal code. */
 export class Locale extends record('com.kovrelin.transportation.assets.Locale', {
   id: long(),
-  zip: text(),
-  city: text(),
-  state: text(),
-  county: text(),
-  timezone: text(),
-  areaCode: text(),
-  country: text(),
-  latitude: double(),
-  longitude: double(),
+  ...together('place', {
+    zip: text(),
+    city: text(),
+    state: text(),
+    county: text(),
+    timezone: text(),
+    areaCode: text(),
+    country: text(goesWith('place')),
+    latitude: double(),
+    longitude: double(),
+  }),
 }) {}
 
 /** A position of the phone. */
 export class Location extends record('com.kovrelin.transportation.driver.client.geolocation.Location', {
   id: long(),
-  latitude: double(neverNull),
-  longitude: double(neverNull),
+  latitude: double(neverNull, place),
+  longitude: double(neverNull, place),
   accuracy: double(neverNull),
   timestamp: instant(neverNull),
   altitude: double(neverNull),

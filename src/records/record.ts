@@ -67,6 +67,10 @@ interface Traits {
   readonly computed: (record: Readonly<Record<string, unknown>>) => unknown;
   readonly initial: unknown;
   readonly makeInitial: () => unknown;
+  /** Says something only together with all other fields that name the same whole. */
+  readonly partOf: string;
+  /** So does this one, and it says how they are meant. Where it was missing, forms fill it in, which changes nothing. */
+  readonly goesWith: string;
 }
 /** One trait at a time, so that the type of a field can tell which it was given. */
 type Trait = { [K in keyof Traits]: Pick<Traits, K> }[keyof Traits] | ConstraintTrait;
@@ -84,6 +88,10 @@ export const identifier = { identifier: true } as const;
 export const neverNull = { neverNull: true } as const;
 export const clearedWhenMissing = { clearedWhenMissing: true } as const;
 export const computed = (computed: Traits['computed']) => ({ computed });
+export const partOf = (whole: string) => ({ partOf: whole });
+export const goesWith = (whole: string) => ({ goesWith: whole });
+/** For everything that says where something is or was. */
+export const place = partOf('place');
 /** The value in a new record; a function makes one for each. */
 export const initially = (initial: unknown) =>
   typeof initial === 'function' ? { makeInitial: initial as () => unknown } : { initial };
@@ -110,7 +118,10 @@ export interface Field extends FieldDefinition {
 
 type Valued<Value, T extends readonly Trait[]> = FieldDefinition<
   typeof neverNull extends T[number] ? Value : Value | null
->;
+> &
+  ([Extract<T[number], Belonging>] extends [never] ? unknown : Belonging);
+/** Of a field that belongs to others. */
+type Belonging = Pick<Traits, 'partOf'> | Pick<Traits, 'goesWith'>;
 
 function define<Value, T extends readonly Trait[]>(
   kind: Kind,
@@ -167,7 +178,18 @@ export const map = <Value>(...traits: Trait[]): FieldDefinition<Map<string, Valu
 export const setOfAny = <Value>(...traits: Trait[]): FieldDefinition<Set<Value> | null> =>
   define<Set<Value>, Trait[]>('set', traits, { of: () => 'any' });
 
-type Definitions = Record<string, FieldDefinition>;
+/** Fields that say something only together, but for those that say otherwise. */
+export const together = <D extends Record<string, FieldDefinition>>(whole: string, fields: D) =>
+  Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, { partOf: whole, ...field }])) as {
+    [K in keyof D]: D[K] & Belonging;
+  };
+
+interface Definitions {
+  readonly [name: string]: FieldDefinition;
+  /** A unit, a zone, a country or half a position says nothing by itself. */
+  readonly [name: `${string}${'nits' | 'zone' | 'ountry' | 'atitude' | 'ongitude'}`]: FieldDefinition &
+    Belonging;
+}
 type Values<D extends Definitions> = { -readonly [K in keyof D]: D[K]['initial'] };
 
 /** What every record can do; what it holds comes from its field list. */
@@ -199,8 +221,8 @@ export class RecordBase {
     for (const { name, kind } of classOf(this).fields) {
       if (kind === 'list' || kind === 'set') Object.assign(copy, { [name]: copyCollection(copy[name]) });
     }
-    // What was never stored takes its place as a whole.
-    if (valuesOf(this).id != null) origins.set(copy, originOf(this) ?? { ...this });
+    const origin = originOf(this);
+    if (origin) setOrigin(copy, origin);
     return copy;
   }
 
@@ -220,10 +242,9 @@ export class RecordBase {
 }
 
 const origins = new WeakMap<RecordBase, object>();
-/** The state of the stored record from which this copy was made, directly or by way of other copies. */
-export const originOf = (copy: RecordBase) => origins.get(copy) ?? null;
-/** A copy that was stored counts as made from what it says then. */
-export const isStoredNow = (copy: RecordBase) => void origins.set(copy, { ...copy });
+/** What the store held of a record when this copy of it was made, directly or by way of other copies. A new one has none. */
+export const originOf = (record: RecordBase) => origins.get(record) ?? null;
+export const setOrigin = (record: RecordBase, stored: object) => void origins.set(record, stored);
 
 function copyCollection(value: unknown): unknown {
   if (Array.isArray(value)) return [...value];

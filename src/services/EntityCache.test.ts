@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import {
   Address,
+  CargoManifest,
   classOf,
   DriverLog,
   DriverSetting,
@@ -77,6 +78,51 @@ describe('what the driver saves', () => {
     expect(() => phone.cache.add(new MessagePost())).toThrow('No log cache for type');
     phone.stores.live.removeAll();
     expect(() => phone.cache.add(event(FuelLogEvent))).toThrow('Nobody is signed in.');
+  });
+});
+
+describe('what others change while a form is open', () => {
+  const others = (values: Partial<CargoManifest>) => {
+    phone.receive(Object.assign(open() ?? new CargoManifest({ driverUuid }), values));
+    phone.cache.loadAll();
+  };
+  const open = () => phone.cache.list(CargoManifest)[0]?.copy() as CargoManifest;
+  const load = () => {
+    const { comments, pickupCity, product } = open();
+    return [pickupCity, product, comments];
+  };
+  beforeEach(() => others({ id: 1000, pickupCity: 'Muncie', product: 'Corn' }));
+
+  test('stays, also where the form works on a copy of its copy', () => {
+    const form = open();
+    const other = Object.assign(form.copy(), { comments: 'Dock 4' });
+    others({ pickupCity: 'Toledo' });
+    phone.cache.save(other.copy());
+    expect(load()).toEqual(['Toledo', 'Corn', 'Dock 4']);
+  });
+
+  test('stays when the form is saved a second time', () => {
+    const form = Object.assign(open(), { comments: 'Dock 4' });
+    phone.cache.save(form);
+    others({ pickupCity: 'Toledo', comments: 'Dock 5' });
+    phone.cache.save(Object.assign(form, { product: 'Maize' }));
+    expect(load()).toEqual(['Toledo', 'Maize', 'Dock 5']);
+    others({ product: 'Wheat' });
+    phone.cache.save(Object.assign(form, { comments: null }));
+    expect(load()).toEqual(['Toledo', 'Wheat', null]);
+  });
+
+  test('is changed where the driver has the same', () => {
+    const form = Object.assign(open(), { product: 'Maize' });
+    others({ product: 'Wheat' });
+    phone.cache.save(form);
+    expect(load()).toEqual(['Muncie', 'Maize', null]);
+  });
+
+  test('gives way to a new record that takes its place', () => {
+    const { id, uuid } = open();
+    phone.cache.save(new CargoManifest({ id, uuid, product: 'Maize' }).copy());
+    expect(load()).toEqual([null, 'Maize', null]);
   });
 });
 

@@ -6,17 +6,17 @@ import {
   Driver,
   DriverSetting,
   earliestPickupFirst,
-  isStoredNow,
   type Long,
   latestEventFirst,
   latestVersions,
+  merged,
   Notification,
   originOf,
   type RecordBase,
   type RecordClass,
   type StoredRecord,
+  setOrigin,
   simpleName,
-  takeChanges,
 } from '../records/index.ts';
 import type { Daos } from '../store/daos.ts';
 import type { EntityDao } from '../store/EntityDao.ts';
@@ -185,8 +185,10 @@ export class EntityCache {
       if (record instanceof DriverSetting && this.#settingsLike(record).length > 0) {
         throw new Error(`Trying to save driver setting [${record.key}] which already exists.`);
       }
-      record.id = this.#store(() => items.dao.persist(record.copy())).id;
-      isStoredNow(record);
+      becomeLike(
+        record,
+        this.#store(() => items.dao.persist(record.copy())),
+      );
     }
     this.#takeOver(items, record, 'CacheEntityAdded', changedBy);
   }
@@ -197,16 +199,20 @@ export class EntityCache {
     if (changedBy === 'driver') {
       this.#requireDriver();
       record.id = items.presentId(record.id, uuidOf(record));
-      const present = items.dao.find(record.id);
-      const origin = originOf(record);
-      // What the driver has left alone is by now as others have made it.
-      if (origin && present && present !== record && classOf(present) === classOf(record))
-        takeChanges(record, origin, present);
-      this.#store(() => items.dao.merge(record));
-      if (present !== record) isStoredNow(record);
+      becomeLike(
+        record,
+        this.#store(() => items.dao.merge(this.#withOthers(record))),
+      );
     }
     this.with.events.fire('RecordChanges', { entity: record, isGone: false, changedBy });
     this.#takeOver(items, record, 'CacheEntityUpdated', changedBy);
+  }
+
+  /** What the driver has left alone in his copy is by now as others have made it. */
+  #withOthers<R extends StoredRecord>(record: R): R {
+    const [origin, present] = [originOf(record), this.with.stores.live.heldFor(record)];
+    if (!origin || !present || origin === originOf(present)) return record;
+    return merged(present, record, [new (classOf(record))(origin)]);
   }
 
   /** Stores what the driver has entered: as a new record, unless it is one already. */
@@ -311,4 +317,10 @@ export class EntityCache {
     if (!items) throw new Error(`No log cache for type : ${type.type}`);
     return items;
   }
+}
+
+/** A copy that was stored says what is stored, and counts as made from that. */
+function becomeLike(copy: StoredRecord, stored: StoredRecord): void {
+  const state = originOf(stored);
+  if (state) setOrigin(Object.assign(copy, state), state);
 }

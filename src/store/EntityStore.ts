@@ -4,6 +4,7 @@ import {
   type Long,
   type RecordBase,
   type RecordClass,
+  setOrigin,
   storedKindsOf,
   valuesOf,
 } from '../records/index.ts';
@@ -209,11 +210,15 @@ export class EntityStore {
       throw error;
     }
     Object.assign(held, values);
+    setOrigin(held, values);
     this.#table(recordClass).set(keyOf(record), { values, record: held });
   }
 
   #hold(row: Row, recordClass: RecordClass): RecordBase {
-    row.record ??= new recordClass(row.values ?? {});
+    if (!row.record) {
+      row.record = new recordClass(row.values ?? {});
+      setOrigin(row.record, row.values ?? {});
+    }
     return row.record;
   }
 

@@ -235,6 +235,56 @@ describe('an answer', () => {
   });
 });
 
+describe('what driver and others have changed at the same time', () => {
+  const conflict = (theirs: Partial<FuelLogEvent>, before = fuel('old')) =>
+    new ConflictResponse({ expected: before, actualNew: Object.assign(before.copy(), theirs) });
+  const both = () => [shown()?.comments, shown()?.totalCost, shown()?.receiptNumber];
+
+  test('stays, and what the server lacks goes out next', () => {
+    edit({ totalCost: 50 });
+    const { reply } = begin();
+    edit({ receiptNumber: '7' });
+    reply(conflict({ comments: 'theirs' }));
+    expect(both()).toEqual(['theirs', 50, '7']);
+    expect(ends).toEqual([{ error: null, isIncomplete: false, isUnsettled: true }]);
+    expect(begin().operations).toMatchObject([
+      { type: 'UPDATED', newState: { comments: 'theirs', totalCost: 50, receiptNumber: '7' } },
+    ]);
+  });
+
+  test('stays, though others have gone on from what was sent without an answer', () => {
+    edit({ totalCost: 50 });
+    begin();
+    dataSync.giveUp();
+    edit({ totalCost: 60 });
+    begin().reply(conflict({ comments: 'theirs', totalCost: 50 }));
+    expect(both()).toEqual(['theirs', 60, null]);
+  });
+
+  test('is as the server has it after a refusal, and only what follows goes out', () => {
+    edit({ totalCost: 50 });
+    begin().reply(conflict({}));
+    expect([both(), told()]).toEqual([['old', null, null], ['UNCHANGED old']]);
+    edit({ totalCost: 50 });
+    const { reply } = begin();
+    edit({ receiptNumber: '7' });
+    reply(conflict({}));
+    expect(both()).toEqual(['old', null, '7']);
+  });
+
+  test('stays in a record whose first answer was lost', () => {
+    phone.cache.add(event(ScaleLogEvent, { uuid: 'two', comments: 'mine' }));
+    const { operations, reply } = begin();
+    const sent = operations[0]?.newState as ScaleLogEvent;
+    phone.cache.update(Object.assign(phone.cache.list(ScaleLogEvent)[0]?.copy() ?? sent, { axleOne: 5 }));
+    const entity = Object.assign(sent.copy(), { id: 1001, location: 'theirs' });
+    reply(new IdChangeResponse({ entity, oldId: sent.id }));
+    expect(phone.cache.list(ScaleLogEvent)).toMatchObject([
+      { id: 1001, comments: 'mine', axleOne: 5, location: 'theirs' },
+    ]);
+  });
+});
+
 describe('a new record', () => {
   beforeEach(() => {
     remove();

@@ -2,10 +2,10 @@ import {
   classOf,
   haveSameState,
   type Long,
+  merged,
   type RecordBase,
   type RecordClass,
   type StoredRecord,
-  settled,
 } from '../records/index.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import type { Stores } from '../services/unsentRecords.ts';
@@ -126,49 +126,37 @@ export class RecordStates {
       this.#makeRoom(type, agreed.id as Long);
 
     const local = this.#local(type, id);
-    const known = expected.find(type, agreed?.id ?? id);
+    const known = hasOtherId ? null : expected.find(type, id);
+    const sent = operation?.newState ?? null;
     // The answer to an exchange that was given up may have come since the question, and the driver builds on that.
     const hasNews = !isSame(known, operation?.expectedState ?? null);
+    const isUntouched = isSame(local, hasNews ? known : wantedBy(operation));
 
-    // Others were first: what only the driver has changed goes on top. A server that has changed nothing has refused.
-    const isOvertaken = isConflict && agreed && known && !hasOtherId && !isSame(known, agreed);
-    if (isOvertaken && local && classOf(local) === classOf(agreed))
-      return this.#merge(type, local, known, operation?.newState ?? null, agreed);
-    // The driver has done nothing since.
-    if (isSame(local, hasNews ? known : wantedBy(operation))) return this.#takeOver(type, outcome, local);
+    if (isUntouched && (hasNews || !isConflict)) return this.#takeOver(type, outcome, local);
     // The driver has seen this already, and gone on from there.
-    if (hasNews && !hasOtherId && isSame(known, agreed)) return false;
-    // Others were first.
-    if (operation === null || isConflict) return this.#takeOver(type, outcome, local);
-    // Others have changed what the driver is changing: the next exchange tells the server, and that settles both.
-    if (agreed === null || operation.type === 'UNCHANGED') return false;
-    // What was sent has arrived, and the driver has gone on since.
-    if (hasOtherId) this.#move(type, id, agreed.id as Long);
-    const sent = operation.newState;
-    const present = this.#local(type, agreed.id as Long);
-    // Others have gone on from what was sent, too.
-    if (sent && present && !isSame(sent, agreed) && classOf(present) === classOf(agreed))
-      return this.#merge(type, present, sent, null, agreed);
-    this.#expect(type, id, agreed);
-    return isSame(local, agreed);
+    if (hasNews && isSame(known, agreed)) return false;
+    // The next exchange tells the server what the driver is changing, and that settles both.
+    if (!isConflict && (hasNews || sent === null || agreed === null)) return false;
+    if (agreed === null || (isConflict && local === null)) return this.#takeOver(type, outcome, local);
+
+    // A server that finds a conflict with what it had already has refused what was sent.
+    const isOvertaken = isConflict && !isSame(known, agreed);
+    const before = [hasNews ? null : sent, isOvertaken ? known : null].filter((state) => state !== null);
+    const both = local && merged(local, agreed, before as StoredRecord[]);
+    return isSame(both, agreed) ? this.#takeOver(type, outcome, local) : this.#goOn(type, id, agreed, both);
   }
 
-  /** Puts what only the driver has changed since both were as `from` on top of what the server has. */
-  #merge(
-    type: RecordClass,
-    local: StoredRecord,
-    from: RecordBase,
-    sent: RecordBase | null,
-    agreed: StoredRecord,
-  ): boolean {
+  /** Keeps what the driver has changed, or deleted, on top of what the server has: that is sent next. */
+  #goOn(type: RecordClass, id: Long, agreed: StoredRecord, both: StoredRecord | null): false {
     const { cache, stores } = this.#with;
-    const both = settled(local, from, sent, agreed);
-    stores.live.put(both);
-    this.#expect(type, local.id as Long, agreed);
-    const overruled = stores.sent.find(type, local.id);
-    if (overruled) stores.sent.drop(overruled);
-    cache.update(both, 'server');
-    return isSame(both, agreed);
+    if (agreed.id !== id) this.#move(type, id, agreed.id);
+    if (both) stores.live.put(Object.assign(both, { id: agreed.id }));
+    this.#expect(type, id, agreed);
+    // It would go out once more, without what others have changed.
+    const unanswered = stores.sent.find(type, id);
+    if (unanswered) stores.sent.drop(unanswered);
+    if (both) cache.update(both, 'server');
+    return false;
   }
 
   /**
