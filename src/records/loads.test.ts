@@ -51,9 +51,24 @@ test('of several links to a load the open one counts, else the one that ended la
   const [monday, tuesday, today] = [8, 9, null].map(
     (deliveryTime) => new DriverCargoManifest({ deliveryTime }),
   ) as [DriverCargoManifest, DriverCargoManifest, DriverCargoManifest];
-  expect(latestHaul([tuesday, monday])).toBe(tuesday);
-  expect(latestHaul([today, tuesday, monday])).toBe(today);
-  expect(latestHaul([])).toBeNull();
+  const load = new CargoManifest({ status: 'Assigned', scheduledPickupTime: 9 });
+  expect(latestHaul(load, [tuesday, monday])).toBe(tuesday);
+  expect(latestHaul(load, [today, tuesday, monday])).toBe(today);
+  expect(latestHaul(load, [])).toBeNull();
+});
+
+test.each<[status: CargoManifestStatus, scheduledPickupTime: number | null, LoadProgress]>([
+  ['Assigned', 10, 'waiting'],
+  ['DriverRejected', 10, 'rejected'],
+  ['Assigned', 8, 'delivered'],
+  ['Assigned', null, 'delivered'],
+  ['Dropped', 10, 'delivered'],
+  ['Cancelled', 10, 'delivered'],
+])('a load that was hauled until 9, is %s and due at %s, is %s', (status, scheduledPickupTime, progress) => {
+  const load = new CargoManifest({ status, scheduledPickupTime });
+  const old = new DriverCargoManifest({ deliveryTime: 9, deliveryType: 'Dropped' });
+  expect(loadProgress(load, latestHaul(load, [old]))).toBe(progress);
+  expect(loadProgress(load, latestHaul(load, [old, new DriverCargoManifest()]))).toBe('hauling');
 });
 
 test('loads are sorted by pick-up while it lies ahead, then by delivery; without that time they stand last', () => {

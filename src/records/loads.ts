@@ -255,31 +255,34 @@ export const loadProgresses = {
 export type LoadProgress = keyof typeof loadProgresses;
 
 /**
- * Told from the driver's link to the load. Without one, from its status: a phone forgets the links of the past, and
+ * Told from the driver's latest link to the load. Without one, from its status: a phone forgets the links of the past, and
  * keeps the loads longer.
  */
 export function loadProgress(load: CargoManifest, link: DriverCargoManifest | null): LoadProgress {
-  if (link !== null && !isAssignedAgain(load, link))
-    return link.deliveryTime === null ? 'hauling' : 'delivered';
+  if (link !== null) return link.deliveryTime === null ? 'hauling' : 'delivered';
   if (load.status === 'Delivered' || load.status === 'Dropped') return 'delivered';
   if (load.status === 'DriverRejected') return 'rejected';
   return load.status === 'Cancelled' ? 'cancelled' : 'waiting';
 }
 
-/** A carrier lets a load that was dropped, or delivered, be hauled once more. */
-const isAssignedAgain = (
-  { scheduledPickupTime, status }: CargoManifest,
-  { deliveryTime }: DriverCargoManifest,
-) => status === 'Assigned' && deliveryTime !== null && (scheduledPickupTime ?? 0) > deliveryTime;
-
 const endOf = ({ deliveryTime }: DriverCargoManifest) => deliveryTime ?? Number.POSITIVE_INFINITY;
 
-/** The link that says where a load stands, of all that the driver has to it: he may have dropped it and taken it again. */
-export const latestHaul = (links: readonly DriverCargoManifest[]): DriverCargoManifest | null =>
-  links.reduce<DriverCargoManifest | null>(
-    (latest, link) => (latest === null || endOf(link) >= endOf(latest) ? link : latest),
+/**
+ * The link that says where a load stands, of all that the driver has to it: he may have dropped it and taken it again. None
+ * does once the carrier has the load hauled anew.
+ */
+export function latestHaul(
+  load: CargoManifest | null,
+  links: readonly DriverCargoManifest[],
+): DriverCargoManifest | null {
+  const isOffered = load?.status === 'Assigned' || load?.status === 'DriverRejected';
+  const nextPickup = isOffered ? (load.scheduledPickupTime ?? 0) : 0;
+  return links.reduce<DriverCargoManifest | null>(
+    (latest, link) =>
+      endOf(link) < nextPickup || (latest !== null && endOf(link) < endOf(latest)) ? latest : link,
     null,
   );
+}
 
 /** The load as it is to be stored after a link was stored or deleted; `link` is its latest now, null when none is left. */
 export function loadAfter(load: CargoManifest, link: DriverCargoManifest | null): CargoManifest {

@@ -152,7 +152,7 @@ test('the next load is the open one that is due first, and only what waits can b
   const haul = (cargoManifestUuid: string, pickupTime: number, deliveryTime: number | null) =>
     new DriverCargoManifest({ cargoManifestUuid, pickupTime, deliveryTime });
   add(
-    load('delivered', '20 13:00', '20 14:00'),
+    load('delivered', '20 13:00', '20 14:00', 'Delivered'),
     load('delivered long ago', '01 13:00', '21 07:00', 'Delivered'),
     load('dropped long ago', '01 13:00', '21 07:00', 'Dropped'),
     load('rejected', '18 08:00', '19 08:00', 'DriverRejected'),

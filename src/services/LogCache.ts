@@ -232,7 +232,8 @@ export class LogCache extends EntityCache {
 
   /** The one that says where the load stands. */
   driverCargoManifestOfManifest(manifestUuid: string | null): DriverCargoManifest | null {
-    return latestHaul(this.driverCargoManifestsOfManifest(manifestUuid));
+    const load = this.findByUuid(CargoManifest, manifestUuid);
+    return latestHaul(load, this.driverCargoManifestsOfManifest(manifestUuid));
   }
 
   activeDriverCargoManifestsOfVehicle(vehicleUuid: string | null): DriverCargoManifest[] {

@@ -223,6 +223,10 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
 
 test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {
   const app = await open(page, { log: 'OF 2:00 DR 14:20' });
+  const chooseLoadLocation = async () => {
+    await page.locator('#notificationsDestination').click();
+    await page.getByRole('button', { name: 'Next Load Location' }).click();
+  };
   await app.evaluate(async (app) => {
     const path = '/src/records/index.ts';
     const { CargoManifest } = (await import(path)) as typeof import('../../src/records/index.ts');
@@ -231,9 +235,32 @@ test('the cards lead to the day with violations, to the load and to the destinat
     app.cache.add(new CargoManifest({ uuid: 'load', accountId: 'nff', ...stop, scheduledPickupTime }));
   });
   await expect(page.locator('#scheduledLoads')).toHaveText('Next pickup 1.5h ago.');
-  await page.locator('#notificationsDestination').click();
-  await page.getByRole('button', { name: 'Next Load Location' }).click();
+  await chooseLoadLocation();
+  await expect(page.locator('#notificationsDestination')).toHaveText('Gallup, NM');
+
+  await app.evaluate(async (app) => {
+    const path = '/src/records/index.ts';
+    const { DriverCargoManifest } = (await import(path)) as typeof import('../../src/records/index.ts');
+    const pickupTime = app.clock.now() - 60 * 60_000;
+    app.cache.add(new DriverCargoManifest({ cargoManifestUuid: 'load', pickupTime }));
+  });
+  await expect(page.locator('#scheduledLoads')).toHaveText('Next delivery');
+  await chooseLoadLocation();
   await expect(page.locator('#notificationsDestination')).toHaveText('Yuma, AZ');
+
+  // Dropped half way, it is assigned to the same driver again.
+  await app.evaluate(({ cache, clock }) => {
+    const [link] = cache.activeDriverCargoManifests();
+    const [load] = cache.openCargoManifests();
+    if (!link || !load) throw new Error('The load is on its way.');
+    cache.update(Object.assign(link.copy(), { deliveryTime: clock.now(), deliveryType: 'Dropped' }));
+    const scheduledPickupTime = clock.now() + 3 * 3_600_000;
+    cache.update(Object.assign(load.copy(), { status: 'Assigned', scheduledPickupTime }));
+  });
+  await expect(page.locator('#scheduledLoads')).toHaveText(/^Next pickup in /);
+  await page.locator('#loadPickupDelivery').click();
+  await expect(page.getByRole('heading', { name: 'Cargo Pickup' })).toBeVisible();
+  await tapHeader(page, 'Cancel');
 
   const violations = page.locator('#notificationsViolations');
   await expect(violations).toHaveText(/^\d violations? today!$/);

@@ -247,6 +247,54 @@ test('a corrected pick-up leaves a delivered load delivered', async ({ page }) =
   expect(await loads()).toContain('NF-88190 Delivered: T205 12 06:40 - 12 15:30');
 });
 
+test('a corrected pick-up or delivery leaves a load that was assigned again waiting', async ({ page }) => {
+  await phone.evaluate((phone) => {
+    phone.app.selected.put('DriverCargoManifest', phone.link('NF-88190'));
+    const scheduledPickupTime = phone.app.clock.now() + 86_400_000;
+    const assigned = { status: 'Assigned', loaded: false, delivered: false, scheduledPickupTime };
+    phone.app.cache.update(Object.assign(phone.load('NF-88190')?.copy() ?? {}, assigned) as never);
+  });
+  await goTo('CargoPickupFormPage');
+  await enter(page, { pickupComments: 'Seal 4471' });
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  await goTo('CargoDeliveryFormPage');
+  await enter(page, { deliveryComments: 'Dock 4' });
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await load('NF-88190')).toMatchObject({ status: 'Assigned', loaded: false, delivered: false });
+  await goTo('CargoManifestsPage');
+  await expect(row(page, 'NF-88190')).toContainText('Awaiting pickup');
+});
+
+test('a new pick-up has the trailer that is in use, or was on its day', async ({ page }) => {
+  const trailer = field(page, 'vehicleUuid');
+  const pickUp = (time: string | null) =>
+    phone.evaluate((phone, time) => {
+      const { cache, history, selected, selectedDutyStatusEvent } = phone.app;
+      const changes = cache.dutyStatusEvents();
+      selected.put('CargoManifest', phone.load('NF-88230'));
+      selected.put('DriverCargoManifest', null);
+      selected.put('ActionType', time === null ? null : 'History');
+      selectedDutyStatusEvent.setSelected(
+        time === null ? null : (changes.find((change) => (change.time ?? 0) <= Date.parse(time)) ?? null),
+      );
+      return history.goTo('CargoPickupFormPage');
+    }, time);
+  await pickUp('2026-10-12T06:30-05:00');
+  await expect(trailer).toHaveText('TrailerT205');
+  await pickUp(null);
+  await expect(trailer).toHaveText('TrailerT204');
+  await phone.evaluate(({ app }) => {
+    for (const link of app.cache.activeDriverVehicles())
+      app.cache.update(Object.assign(link.copy(), { dropoffTime: app.clock.now() }));
+  });
+  await pickUp(null);
+  await expect(trailer).toHaveText('Trailer');
+  await tapHeader(page, 'Done');
+  await expect(trailer).toHaveClass(/has-error/);
+});
+
 test('a load that nobody can carry, or that has gone, is not picked up', async ({ page }) => {
   await phone.evaluate((phone) => {
     const { cache, selected } = phone.app;
@@ -264,6 +312,7 @@ test('a load that nobody can carry, or that has gone, is not picked up', async (
   });
   await goTo('CargoPickupFormPage');
   await expect(field(page, 'headerTitle')).toHaveText('Error missing cargo manifest');
+  await choose(page, 'vehicleUuid', 'T205');
   await tapHeader(page, 'Done');
   await expect(field(page, 'savingMessage')).toHaveText('Error: data not saved.');
   expect((await loads()).join()).not.toContain('NF-88230');

@@ -175,8 +175,7 @@ export class DashboardNotifications {
       history.goTo('CargoManifestsPage');
       return;
     }
-    const isHauled = cache.loadProgress(load) === 'hauling';
-    const link = isHauled ? cache.driverCargoManifestOfManifest(load.uuid) : null;
+    const link = cache.driverCargoManifestOfManifest(load.uuid);
     selectedDutyStatusEvent.clear();
     selected.put('ActionType', null);
     selected.put('CargoManifest', load);

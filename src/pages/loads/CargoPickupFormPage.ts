@@ -1,4 +1,11 @@
-import { CargoManifest, carriesLoads, DriverCargoManifest, loadAfter } from '../../records/index.ts';
+import {
+  CargoManifest,
+  carriesLoads,
+  DriverCargoManifest,
+  loadAfter,
+  type Vehicle,
+} from '../../records/index.ts';
+import { endOfDayInZone } from '../../time/zones.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
@@ -25,10 +32,18 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
       new DriverCargoManifest({
         cargoManifestUuid: selected.get('CargoManifest')?.uuid ?? null,
         driverUuid: account.driverUuid(),
-        vehicleUuid: this.app.cache.activeTrailersAndStraightTrucks()[0]?.uuid ?? null,
       });
     proposeTime(this.app, link, 'pickupTime');
+    link.vehicleUuid ??= this.#trailerAt(link.pickupTime ?? 0)?.uuid ?? null;
     return link;
+  }
+
+  /** The one in use now or, for a pick-up on a past day, at that time or later that day. */
+  #trailerAt(time: number): Vehicle | undefined {
+    const { cache, dates } = this.app;
+    if (time >= dates.dayStartDaysAgo(0)) return cache.activeTrailersAndStraightTrucks()[0];
+    const links = cache.driverVehiclesInRange(time, endOfDayInZone(time, dates.getTerminalTimeZone()));
+    return cache.vehiclesInUse(links).find(({ vehicle }) => carriesLoads(vehicle.type))?.vehicle;
   }
 
   get #trailers() {

@@ -42,7 +42,7 @@ function remove(cache: LogCache, event: LogEvent): void {
     const links = cache.driverCargoManifestsOfManifest(record.cargoManifestUuid);
     const others = links.filter((link) => link !== record);
     const left = reopened instanceof DriverCargoManifest ? [...others, reopened] : others;
-    if (load) cache.update(loadAfter(load, latestHaul(left)));
+    if (load) cache.update(loadAfter(load, latestHaul(load, left)));
   }
   if (reopened) cache.update(reopened);
   else cache.remove(record);
