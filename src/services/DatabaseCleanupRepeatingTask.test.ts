@@ -9,6 +9,7 @@ import {
   MessagePost,
   type RecordBase,
 } from '../records/index.ts';
+import { dayMs } from '../time/zones.ts';
 import { DatabaseCleanupRepeatingTask } from './DatabaseCleanupRepeatingTask.ts';
 import { event, TestPhone } from './testing/phone.ts';
 import { unsentRecords } from './unsentRecords.ts';
@@ -114,18 +115,29 @@ test('a full phone keeps fewer days, but always those of the cycle', () => {
   expect(toasts).toEqual(['Phone storage is almost full!']);
 });
 
-test('the log stays while the clock is weeks ahead, until the driver goes on with it', () => {
-  phone.receive(event(DutyStatusLogEvent, { time: ago(1) }));
-  phone.receive(event(FuelLogEvent, { time: ago(14) }));
-  phone.clock.advance(30 * 24 * 3_600_000);
-  phone.cache.loadAll();
-  const stored = () => {
-    newTask(phone).execute();
-    return phone.daos.LogEvent.findAll().length;
+test('the log stays while the clock is weeks ahead, also when the driver goes on with it', () => {
+  const work = (time: number) => {
+    phone.receive(event(DutyStatusLogEvent, { time }));
+    phone.receive(event(FuelLogEvent, { time }));
   };
-  expect(stored()).toBe(2);
-  phone.cache.add(event(DutyStatusLogEvent, { time: phone.clock.now() }));
-  expect(stored()).toBe(1);
+  const daysLeft = () => {
+    newTask(phone).execute();
+    return new Set(phone.daos.LogEvent.findAll().map(({ time }) => time)).size;
+  };
+  for (const days of [1, 2, 5, 14]) work(ago(days));
+  phone.clock.advance(30 * dayMs);
+  expect(daysLeft()).toBe(4);
+  work(phone.clock.now());
+  expect(daysLeft()).toBe(5);
+  phone.clock.advance(-30 * dayMs);
+  daysLeft();
+  expect(phone.cache.dutyStatusEvents()).toHaveLength(4);
+  // Who drives once a week has fifteen weeks in the phone.
+  for (let week = 0; week < 20; week++) {
+    phone.clock.advance(7 * dayMs);
+    work(phone.clock.now());
+  }
+  expect(daysLeft()).toBe(15);
 });
 
 test('it runs once a day, but not during a synchronisation, nor before the settings have come', () => {

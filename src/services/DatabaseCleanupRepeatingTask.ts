@@ -68,10 +68,11 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   }
 
   #cleanUp(): void {
+    const startOfLog = this.#startOfLog();
     for (const aging of agingTypes) {
       const name = toDisplayWords(simpleName(aging.type))?.toLowerCase();
       try {
-        this.#purge(aging, `Deleting ${name} with date`);
+        this.#purge(aging, startOfLog, `Deleting ${name} with date`);
       } catch (error) {
         console.error(`Failed to delete old ${name}s [${(error as Error).message}]`, error);
       }
@@ -79,23 +80,24 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   }
 
   /**
-   * By how many days the last days with a change of status reach further back than the last days. A clock that is weeks
-   * ahead must not cost the driver the log that he has to show.
+   * The start of the last days with a change of status, however far apart they are. A clock that is weeks ahead must not cost
+   * the driver the log that he has to show.
    */
-  #idleDays(): number {
+  #startOfLog(): number {
     const { cache, dates, stores } = this.#with;
-    const changes = new EntityDao(stores.live, DutyStatusLogEvent).findAll().map(({ time }) => time ?? 0);
     const zone = dates.getTerminalTimeZone();
-    const days = [...new Set(changes.map((time) => startOfDayInZone(time, zone)))].sort((a, b) => b - a);
-    const earliest = days.slice(0, cache.minDays).at(-1);
-    if (earliest === undefined) return 0;
-    return Math.max(0, Math.round((dates.dayStartDaysAgo(cache.minDays) - earliest) / dayMs));
+    const changes = new EntityDao(stores.live, DutyStatusLogEvent).findAll();
+    const days = new Set(changes.flatMap(({ time }) => (time === null ? [] : startOfDayInZone(time, zone))));
+    const latestFirst = [...days].sort((a, b) => b - a);
+    return latestFirst.slice(0, cache.minDays).at(-1) ?? Number.POSITIVE_INFINITY;
   }
 
-  #purge({ type, ended, patience }: AgingType, message: string): void {
+  #purge({ type, ended, patience }: AgingType, startOfLog: number, message: string): void {
     const { cache, dates, stores } = this.#with;
-    const limit = dates.dayStartDaysAgo(cache.minDays * patience + this.#idleDays());
+    // Messages and suggestions, which only the phone has, are no part of the log.
     const isExchanged = cache.exchangedTypes.includes(type);
+    const windowStart = dates.dayStartDaysAgo(cache.minDays * patience);
+    const limit = isExchanged ? Math.min(windowStart, startOfLog) : windowStart;
     for (const record of new EntityDao(stores.live, type).findAll()) {
       const time = ended(record);
       if (time === null || time >= limit) continue;
