@@ -63,6 +63,29 @@ test('a log day shows what it is about, and follows day and records', async ({ p
   await expect.poll(currentPage).toBe('DutyStatusFormPage');
 });
 
+test('a day that was signed under a terminal in another zone keeps its clock', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  const drive = (list: string, time: string) => field(page, list).getByText(time);
+  await expect(drive('dutyStatusList', '04:00 PM CDT')).toBeVisible();
+  await app.evaluate(({ clock, driverLogs }) => {
+    const zone = 'America/Denver';
+    const signature = {
+      driverSignature: 'data:',
+      certificationTime: clock.now(),
+      certificationTimezone: zone,
+    };
+    driverLogs.sign(Date.parse('2026-10-12T00:00-06:00'), zone, signature);
+  });
+  await expect(drive('dutyStatusList', '03:00 PM MDT')).toBeVisible();
+  await field(page, 'showAllButton').tap();
+  await expect(drive('logEvents', '03:00 PM')).toBeVisible();
+  await app.evaluate(({ history }) => history.goTo('EnforcementView'));
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(drive('dutyStatusList', '03:00 PM')).toBeVisible();
+  await expect(field(page, 'carrierNameAddress')).toContainText('MDT');
+});
+
 test('who had the log of today on the screen last night finds that of the new day', async ({ page }) => {
   await open(page, 'LogsPage');
   const turnScreen = (isOn: boolean) =>

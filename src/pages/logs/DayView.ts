@@ -4,7 +4,7 @@ import { DriverLog } from '../../records/index.ts';
 import { show, showNote } from '../../ui/binder.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
-import { judgeSelectedDay, type SelectedDay } from './selectedDay.ts';
+import { judgeLog, type SelectedDay, selectedLog } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
 export abstract class DayView extends LivePage {
@@ -50,12 +50,12 @@ export abstract class DayView extends LivePage {
   }
 
   protected refresh(): void {
-    const { dates, driverLogs, toCome } = this.app;
+    const { toCome } = this.app;
     const { canvasPanel, dailySummary, loading } = this.view;
     showNote(loading, toCome.noteOn('log'));
     show(dailySummary.element, !toCome.has('log'));
-    this.log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
-    const judged = judgeSelectedDay(this.app, this.log);
+    this.log = selectedLog(this.app);
+    const judged = judgeLog(this.app, this.log);
     const { day, summary } = judged;
     canvasPanel.setDay(day);
     canvasPanel.drawTotals(summary);

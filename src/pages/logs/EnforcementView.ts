@@ -1,4 +1,5 @@
 import { DailySummary } from '../../graph/DailySummary.ts';
+import type { LogDay } from '../../graph/DayGrid.ts';
 import { LogGraph } from '../../graph/LogGraph.ts';
 import { cycleLabel } from '../../hos/HOSSummary.ts';
 import {
@@ -53,9 +54,9 @@ export class EnforcementView extends DayView {
     this.app.events.fire('EnforcementViewEnabled', { enabled: false });
   }
 
-  protected showDay({ periods }: SelectedDay): void {
+  protected showDay({ day, periods }: SelectedDay): void {
     this.#showHeader(this.log);
-    this.#showCarriers(this.log);
+    this.#showCarriers(this.log, day);
     this.view.dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));
   }
 
@@ -75,9 +76,9 @@ export class EnforcementView extends DayView {
   }
 
   /** The carriers of the day with their main offices, and the cycle that the driver works by. */
-  #showCarriers(log: DriverLog): void {
-    const { cache, dates } = this.app;
-    const links = cache.driverTerminalsInRange(dates.selectedDayStart(), dates.selectedDayEnd());
+  #showCarriers(log: DriverLog, { end, start }: LogDay): void {
+    const { cache } = this.app;
+    const links = cache.driverTerminalsInRange(start, end);
     const carriers = links.map((link) => cache.findByUuid(Carrier, link.carrierUuid));
     const names = carriers.map((carrier) => `${carrier?.name ?? 'Missing carrier\n'}\n`);
     const offices = links.map(({ terminalUuid }, index) => {

@@ -7,6 +7,7 @@ import {
   shownNumber,
   VehicleInspectionLogEvent,
 } from '../../records/index.ts';
+import { endOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
 import { iconNamed } from '../../ui/icons.ts';
@@ -107,8 +108,8 @@ export class LogsPage extends DayView {
     } else if (summary === null || records.some((record) => record instanceof VehicleInspectionLogEvent)) {
       violationMessage.replaceChildren();
     } else {
-      const hasVehicle =
-        this.app.cache.powerUnitsInRange(day.start, this.app.dates.selectedDayEnd()).length > 0;
+      const endOfDay = endOfDayInZone(day.start, day.zone);
+      const hasVehicle = this.app.cache.powerUnitsInRange(day.start, endOfDay).length > 0;
       violationMessage.replaceChildren(hasVehicle ? this.#addInspection() : this.#addVehicle());
     }
   }

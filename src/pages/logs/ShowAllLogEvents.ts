@@ -1,6 +1,6 @@
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { recordRow } from '../../ui/records/recordRow.ts';
-import { recordsOfSelectedDay } from './selectedDay.ts';
+import { recordsOfLog, selectedLog } from './selectedDay.ts';
 
 /** Everything recorded on the selected day, changes of duty status included. */
 export class ShowAllLogEvents extends ListPage {
@@ -8,6 +8,7 @@ export class ShowAllLogEvents extends ListPage {
   protected override readonly order = 'as given';
 
   protected rows() {
-    return { logEvents: recordsOfSelectedDay(this.app).map((record) => recordRow(this.app, record)) };
+    const records = recordsOfLog(this.app, selectedLog(this.app));
+    return { logEvents: records.map((record) => recordRow(this.app, record)) };
   }
 }

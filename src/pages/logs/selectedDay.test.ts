@@ -6,7 +6,7 @@ import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
 import { SelectedDutyStatusEvents } from '../../services/selections.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { judgeSelectedDay } from './selectedDay.ts';
+import { judgeLog } from './selectedDay.ts';
 
 test('line, rows and totals agree on which of two changes at one instant is in force', () => {
   const { cache, clock, events, toCome } = new TestPhone();
@@ -33,10 +33,7 @@ test('line, rows and totals agree on which of two changes at one instant is in f
   const selectedDutyStatusEvents = new SelectedDutyStatusEvents();
   const app = { cache, dates, hos, selectedDutyStatusEvents } as unknown as AppServices;
 
-  const { day, periods, summary } = judgeSelectedDay(
-    app,
-    new DriverLog({ time: at('20 00:00'), timezone: zone }),
-  );
+  const { day, periods, summary } = judgeLog(app, new DriverLog({ time: at('20 00:00'), timezone: zone }));
   const inForce = day.events[1]?.status;
   expect(periods[1]?.status).toBe(inForce);
   expect(summary?.drivingHours(day.start)).toBe(inForce === 'Driving' ? 4 : 0);

@@ -23,25 +23,26 @@ export interface SelectedDay {
   readonly periods: readonly LogEventItem[];
 }
 
+/** The log of the selected day. A signed one keeps the clock on which it was signed, and all that is shown goes by that. */
+export const selectedLog = ({ dates, driverLogs }: AppServices): DriverLog =>
+  driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
+
 /**
  * Latest first. It goes on to the end of today, too: a record may follow a change whose time was rounded up. One that was
  * made at the instant of a change came after it.
  */
-export function recordsOfSelectedDay({ cache, dates }: AppServices, log?: DriverLog): LogEvent[] {
-  const day = log
-    ? ([startOfDayInZone(log.time ?? 0, log.timezone), endOfDayInZone(log.time ?? 0, log.timezone)] as const)
-    : ([dates.selectedDayStart(), dates.selectedDayEnd()] as const);
+export function recordsOfLog({ cache }: AppServices, { time, timezone }: DriverLog): LogEvent[] {
+  const day = [startOfDayInZone(time ?? 0, timezone), endOfDayInZone(time ?? 0, timezone)] as const;
   return [...cache.nonDutyEventsInRange(...day), ...cache.dutyStatusEventsBetween(...day)].sort(latestFirst);
 }
 
-/** A signed day has the clock on which it was signed. */
-export function judgeSelectedDay(app: AppServices, log: DriverLog): SelectedDay {
+export function judgeLog(app: AppServices, log: DriverLog): SelectedDay {
   const { hos, selectedDutyStatusEvents } = app;
   const day = hos.logDay(log.time ?? 0, log.timezone);
   selectedDutyStatusEvents.setEvents(day.history);
   const { start, end } = day;
   const result = hos.judgeDay(day);
-  const records = recordsOfSelectedDay(app, log);
+  const records = recordsOfLog(app, log);
   // The rules take the present status to go on; but nobody has broken them on a day that is still to come.
   const hasBegun = end > start;
   return {
