@@ -6,8 +6,8 @@ export type DistanceUnit = 'MILE' | 'KM';
 const milesInKilometre = 0.621371192237;
 
 /** A distance without a unit is taken as it stands. */
-export function inUnits(distance: number | null, from: string | null, to: string): number | null {
-  if (distance === null || from === null || from === to) return distance;
+export function inUnits(distance: number | null, from: string | null, to: string | null): number | null {
+  if (distance === null || from === null || to === null || from === to) return distance;
   return from === 'MILE' ? distance / milesInKilometre : distance * milesInKilometre;
 }
 

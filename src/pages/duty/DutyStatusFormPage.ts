@@ -173,7 +173,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     record.country ??= RegionTables.countryOfState(record.state);
     if (!this.checkFields(record, this.checked)) return false;
 
-    const question = odometerQuestion(record.odometer, neighbours(cache, record).previous);
+    const question = odometerQuestion(record, neighbours(cache, record).previous);
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
     if (!cache.isDuplicateLogEvent(record)) return true;
     await alertOfDuplicate(this.owner);

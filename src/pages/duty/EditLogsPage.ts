@@ -40,8 +40,8 @@ export class EditLogsPage extends FormPage {
   readonly #place = new PlaceEntry();
   /** The change that the fields show. */
   #inFields: DutyEvent | null = null;
-  /** Its reading as it was then. */
-  #opened: Pick<DutyEvent, 'odometer' | 'odometerUnits'> = { odometer: null, odometerUnits: null };
+  /** The readings as they were before the driver typed over them. */
+  readonly #readings = new Map<DutyEvent, Pick<DutyEvent, 'odometer' | 'odometerUnits'>>();
 
   constructor(app: AppServices) {
     super(app);
@@ -65,17 +65,20 @@ export class EditLogsPage extends FormPage {
       }
       this.#edit((event) => {
         const typed = view.odometer.value;
-        const { odometer, odometerUnits } = this.#opened;
-        const unit = unitOfTyped(typed, odometer, odometerUnits, app.settings.distanceUnit());
-        Object.assign(event, { odometer: typed, odometerUnits: unit });
+        const { odometer, odometerUnits } = this.#readings.get(event) ?? event;
+        this.#readings.set(event, { odometer, odometerUnits });
+        event.odometer = typed;
+        event.odometerUnits = unitOfTyped(typed, odometer, odometerUnits, app.settings.distanceUnit());
       });
     });
   }
 
   override shown(): void {
     super.shown();
-    const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
-    const day = hos.logDay(dates.selectedDayStart(), dates.getTerminalTimeZone());
+    const { cache, dates, driverLogs, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } =
+      this.app;
+    const log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
+    const day = hos.logDay(log.time ?? 0, log.timezone);
     selectedDutyStatusEvents.setEvents(day.history);
     const before = day.history.filter(({ time }) => time < day.start);
     const events = day.events.map((event) => event.copy() as DutyEvent);
@@ -119,9 +122,8 @@ export class EditLogsPage extends FormPage {
     if (selected) this.#fillFields(selected);
   }
 
-  #fillFields({ city, comments, id, odometer, odometerUnits, state }: DutyEvent): void {
+  #fillFields({ city, comments, id, odometer, state }: DutyEvent): void {
     const { view } = this;
-    this.#opened = { odometer, odometerUnits };
     view.city.value = city;
     view.state.value = state;
     view.odometer.value = odometer;

@@ -6,27 +6,30 @@ import { neighbours, odometerQuestion } from './neighbours.ts';
 const less = /less than the odometer from your previous/;
 const notDriving = /previous status was not driving/;
 
-const cases: [name: string, time: string, odometer: number | null, question: RegExp | null][] = [
-  ['a new last change is held against the latest one', '20 11:00', 90, less],
-  ['on the way the odometer goes up', '20 11:00', 150, null],
-  ['while standing it does not', '20 09:00', 150, notDriving],
-  ['the same reading is fine', '20 09:00', 100, null],
-  ['so is none', '20 09:00', null, null],
-  ['and a first change', '20 07:00', 5, null],
-];
+const cases: [name: string, time: string, odometer: number | null, question: RegExp | null, unit?: string][] =
+  [
+    ['a new last change is held against the latest one', '20 11:00', 90, less],
+    ['on the way the odometer goes up', '20 11:00', 150, null],
+    ['while standing it does not', '20 09:00', 150, notDriving],
+    ['the same reading is fine', '20 09:00', 100, null],
+    ['so is none', '20 09:00', null, null],
+    ['and a first change', '20 07:00', 5, null],
+    ['and the same one in kilometres', '20 09:00', 161, null, 'KM'],
+  ];
 let phone: TestPhone;
 let onDuty: DutyStatusLogEvent;
 let driving: DutyStatusLogEvent;
 beforeEach(() => {
   phone = new TestPhone();
-  onDuty = event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', odometer: 100 });
-  driving = event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', odometer: 100 });
+  const reading = { odometer: 100, odometerUnits: 'MILE' };
+  onDuty = event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', ...reading });
+  driving = event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', ...reading });
   for (const change of [onDuty, driving]) phone.cache.add(change);
 });
 
-test.each(cases)('%s', (_name, time, odometer, question) => {
-  const entered = event(DutyStatusLogEvent, { time: at(time), odometer });
-  const asked = odometerQuestion(odometer, neighbours(phone.cache, entered).previous);
+test.each(cases)('%s', (_name, time, odometer, question, odometerUnits = 'MILE') => {
+  const entered = event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits });
+  const asked = odometerQuestion(entered, neighbours(phone.cache, entered).previous);
   if (question === null) expect(asked).toBeNull();
   else expect(asked).toMatch(question);
 });

@@ -1,5 +1,8 @@
+import { inUnits } from '../../hos/distance.ts';
 import type { DutyStatusLogEvent } from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
+
+type Reading = Pick<DutyStatusLogEvent, 'odometer' | 'odometerUnits'>;
 
 /** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
 export function neighbours(
@@ -17,11 +20,12 @@ export function neighbours(
 
 /** What to ask the driver about an odometer that does not go with the status before; null where it does. */
 export function odometerQuestion(
-  odometer: number | null,
-  previous: Pick<DutyStatusLogEvent, 'odometer' | 'status'> | null,
+  { odometer, odometerUnits }: Reading,
+  previous: (Reading & Pick<DutyStatusLogEvent, 'status'>) | null,
 ): string | null {
-  const before = previous?.odometer ?? null;
-  if (odometer === null || before === null || odometer === before) return null;
+  const before = previous && inUnits(previous.odometer, previous.odometerUnits, odometerUnits);
+  // One that was converted is proposed without its fraction.
+  if (odometer === null || before === null || Math.abs(odometer - before) < 1) return null;
   if (odometer < before) {
     return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';
   }

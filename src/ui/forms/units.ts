@@ -5,33 +5,35 @@ import { numberBox } from '../fields/textBoxes.ts';
 import { row } from './formOf.ts';
 
 /**
- * The unit in which a number was typed whose label names none: that of the reading which it corrects, or that of the
- * settings, whichever takes it nearer to that reading.
+ * The unit of a number that was typed over a reading whose label names none: that reading's own or the one of the settings,
+ * whichever takes it nearer.
  */
 export function unitOfTyped(
   typed: number | null,
   before: number | null,
   unit: string | null,
   present: string,
-) {
-  const converted = inUnits(before, unit, present);
-  if (typed === null || before === null || converted === null) return present;
-  return Math.abs(typed - before) < Math.abs(typed - converted) ? unit : present;
+): string {
+  const converted = inUnits(typed, present, unit);
+  if (typed === null || converted === null || before === null || unit === null) return present;
+  return Math.abs(typed - before) < Math.abs(converted - before) ? unit : present;
 }
 
 /** Shows a reading whose label names no unit; the record has that beside it. What is put back keeps its own. */
 export const readingRow = (label: string, { settings }: Pick<AppServices, 'settings'>) =>
   row(label, numberBox, (form, box, name) => {
     const present = settings.distanceUnit();
-    const unitName = `${name}Units`;
-    const stored = { [name]: form.get(name), [unitName]: form.get(unitName) ?? present };
-    const [before, unit] = [form.get(name) as number | null, form.get(unitName) as string | null];
-    Object.assign(form.record, stored);
+    const before = form.get(name) as number | null;
+    const unit = (form.get(`${name}Units`) as string | null) ?? present;
+    const take = (reading: number | null, readIn: string) =>
+      Object.assign(form.record, { [name]: reading, [`${name}Units`]: readIn });
+    take(before, unit);
     box.value = before;
     const shown = box.value;
     box.onChange(() => {
-      const typed = { [name]: box.value, [unitName]: unitOfTyped(box.value, before, unit, present) };
-      Object.assign(form.record, box.value === shown ? stored : typed);
+      const typed = box.value;
+      if (typed === shown) take(before, unit);
+      else take(typed, unitOfTyped(typed, before, unit, present));
       form.refresh();
     });
   });
