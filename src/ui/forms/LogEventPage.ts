@@ -8,7 +8,7 @@ import { RecordPage, type RecordView } from './RecordPage.ts';
 
 /** The form of one kind of log event: the one in `SelectedLogEvents`, or a new one. */
 export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
-  protected abstract override readonly view: RecordView & { readonly time: DateTimePickerTextBox };
+  protected abstract override readonly view: RecordView<T> & { readonly time: DateTimePickerTextBox };
   protected abstract readonly type: RecordClass<T>;
 
   /** Gives a record that was never stored what it still lacks and the app can guess. */

@@ -1,17 +1,17 @@
-import { type StoredRecord, simpleName } from '../../records/index.ts';
+import { type RecordBase, type StoredRecord, simpleName } from '../../records/index.ts';
 import type { Field } from '../fields/Field.ts';
-import { type AnyForm, type Binding, bind } from './binding.ts';
+import { type Binding, bind } from './binding.ts';
 import { FormPage, type FormView } from './FormPage.ts';
 
-/** A form whose rows show the record by themselves. */
-export type RecordView = FormView & { readonly show: (form: AnyForm) => void };
+/** A form whose rows show a record of that type by themselves. */
+export type RecordView<T extends RecordBase> = FormView & { readonly show: (form: Binding<T>) => void };
 
 /**
  * The form of one record. It edits a copy, and what the driver leaves alone stays as it was stored. A page says which
  * record that is, which fields show it and which are checked.
  */
 export abstract class RecordPage<T extends StoredRecord> extends FormPage {
-  protected abstract override readonly view: RecordView;
+  protected abstract override readonly view: RecordView<T>;
   /** Checked on "Done", in the order of their messages. */
   protected readonly checked: readonly Field<unknown>[] = [];
   /** The record under edit, and the fields that show it. */

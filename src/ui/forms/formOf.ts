@@ -20,6 +20,14 @@ export interface Part<T> {
   attach?(form: AnyForm, field: T, name: string): void;
 }
 
+/**
+ * A part whose field shows a property of the record, by default that of the part's own name. The compiler holds the types
+ * of both against each other.
+ */
+interface PropertyPart<F, Name extends string | null> extends Part<F> {
+  readonly property: Name;
+}
+
 /** Paper for what is no list. */
 function card(): HTMLElement {
   const card = document.createElement('div');
@@ -84,24 +92,28 @@ export const orAbsent: Attach<TextBox> = (form, box, name) => {
   form.attach({ [name]: entry });
 };
 
-/** So does one whose row has a name of its own. */
-const as = (property: string): Attach<unknown> => {
-  return (form, field) => byName(form, field, property);
-};
+const showing = <F, Name extends string | null>(part: Part<F>, property: Name): PropertyPart<F, Name> => ({
+  ...part,
+  property,
+  attach: (form, field, name) => byName(form, field, property ?? name),
+});
 
 /**
  * A row with a label and a field, which shows the record's property of the row's name, the one that `shows` names, or
  * what else it is told; with `null`, the page itself sees to it.
  */
-export const row = <F>(
+export function row<F>(label: string, widget: Widget<F>): PropertyPart<F, null>;
+export function row<F, Name extends string>(
   label: string,
   widget: Widget<F>,
-  shows: string | Attach<F> | null = byName,
-): Part<F> => ({
-  place: (form) => form.row(label),
-  widget,
-  attach: (typeof shows === 'string' ? as(shows) : shows) ?? undefined,
-});
+  shows: Name,
+): PropertyPart<F, Name>;
+export function row<F>(label: string, widget: Widget<F>, shows: Attach<F> | null): Part<F>;
+export function row<F>(label: string, widget: Widget<F>, shows?: string | Attach<F> | null): Part<F> {
+  const part = { place: (form: FormLayout) => form.row(label), widget };
+  if (typeof shows === 'function') return { ...part, attach: shows };
+  return shows === null ? part : showing(part, shows ?? null);
+}
 
 /** What the form works out from its entries. */
 export const result = () => row('', resultField, null);
@@ -123,11 +135,8 @@ export const ownList = <F>(widget: Widget<F>): Part<F> => ({
 });
 
 /** A picture lies on paper of its own. */
-export const picture = <F>(widget: Widget<F>): Part<F> => ({
-  place: (form) => form.apart(card()),
-  widget,
-  attach: byName,
-});
+export const picture = <F>(widget: Widget<F>) =>
+  showing({ place: (form) => form.apart(card()), widget }, null);
 
 /** A button for the row above it. */
 export const action = (text: string): Part<HTMLIonButtonElement> => ({
@@ -170,11 +179,20 @@ type Parts = Readonly<Record<string, Part<unknown>>>;
 /** The widgets of a form by the names of its parts. */
 export type View<P> = { readonly [K in keyof P]: P[K] extends Part<infer T> ? T : never };
 
+/** What a field can show. */
+type ValueOf<F> = F extends Field<infer Value> ? Value | null : unknown;
+type PropertyOf<P, Own> =
+  P extends PropertyPart<unknown, infer Name> ? (Name extends string ? Name : Own) : never;
+/** The properties that a record must have to be shown in a form of these parts. */
+type Shown<P> = {
+  readonly [K in keyof P as PropertyOf<P[K], K>]: P[K] extends Part<infer F> ? ValueOf<F> : never;
+};
+
 /** A form's element and its widgets by their names. */
 export type Form<P> = View<P> & {
   readonly element: HTMLElement;
   /** Lets each row show what it is there for. */
-  readonly show: (form: AnyForm) => void;
+  readonly show: (form: AnyForm & { readonly record: Shown<P> }) => void;
 };
 
 /**
