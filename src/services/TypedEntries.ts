@@ -1,4 +1,4 @@
-import { DriverLog, isBlank, shownNumber, valuesOf } from '../records/index.ts';
+import { DriverLog, isBlank, type RecordBase, shownNumber, valuesOf } from '../records/index.ts';
 import { joined } from '../records/texts.ts';
 import type { DayRecords } from './DayRecords.ts';
 import type { LogCache } from './LogCache.ts';
@@ -18,6 +18,8 @@ const entries = [
   'endingOdometer',
 ] as const satisfies readonly (keyof DriverLog)[];
 export type Entry = (typeof entries)[number];
+/** As much of a head as its form may show: anything else that was typed there would be lost. */
+export type TypedHead = RecordBase & Pick<DriverLog, Entry>;
 
 const fieldsOf = (entry: Entry) =>
   DriverLog.fields.filter(({ name }) => name === entry || name === `${entry}Units`);

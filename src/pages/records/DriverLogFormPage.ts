@@ -1,7 +1,8 @@
 import { DriverLog, distanceLabel } from '../../records/index.ts';
+import type { TypedHead } from '../../services/TypedEntries.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row } from '../../ui/forms/formOf.ts';
-import { RecordPage } from '../../ui/forms/RecordPage.ts';
+import { RecordPage, type RecordView } from '../../ui/forms/RecordPage.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 
 /** The header of a day's log. */
@@ -18,7 +19,7 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
     beginningOdometer: readingRow('Start Odometer', this.app),
     endingOdometer: readingRow('End Odometer', this.app),
     additionalComments: row('Comments', textBox, 'comments'),
-  });
+  }) satisfies RecordView<TypedHead>;
 
   #shown = new DriverLog();
 

@@ -76,7 +76,7 @@ export class TextBox extends InputField<string> {
 }
 
 /** A number that is typed. Its value is `null` both when nothing and when no number stands in the box. */
-class NumberBox extends InputField<number | null> {
+export class NumberBox extends InputField<number | null> {
   constructor(row: HTMLElement) {
     super(row);
     this.input.inputmode = 'decimal';

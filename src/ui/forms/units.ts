@@ -1,7 +1,8 @@
 import { inUnits } from '../../hos/distance.ts';
 import { minuteMs, quarterHour } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import { numberBox } from '../fields/textBoxes.ts';
+import { type NumberBox, numberBox } from '../fields/textBoxes.ts';
+import type { AnyForm } from './binding.ts';
 import { row } from './formOf.ts';
 
 /**
@@ -20,8 +21,9 @@ export function unitOfTyped(
 }
 
 /** Shows a reading whose label names no unit; the record has that beside it. What is put back keeps its own. */
-export const readingRow = (label: string, { settings }: Pick<AppServices, 'settings'>) =>
-  row(label, numberBox, (form, box, name) => {
+export const readingRow = (label: string, { settings }: Pick<AppServices, 'settings'>) => ({
+  ...row(label, numberBox),
+  attach(form: AnyForm, box: NumberBox, name: string) {
     const present = settings.distanceUnit();
     const before = form.get(name) as number | null;
     const unit = (form.get(`${name}Units`) as string | null) ?? present;
@@ -36,7 +38,8 @@ export const readingRow = (label: string, { settings }: Pick<AppServices, 'setti
       else take(typed, unitOfTyped(typed, before, unit, present));
       form.refresh();
     });
-  });
+  },
+});
 
 /** A distance taken over from another record, to the tenth. */
 export function takenOver(distance: number | null, from: string | null, to: string): number | null {
