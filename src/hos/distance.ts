@@ -19,7 +19,7 @@ export const odometerInUnits = (
 /** What an odometer read at a change of status. */
 interface Reading {
   readonly odometer: number;
-  readonly isDriving: boolean;
+  readonly beginsDrive: boolean;
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
   readonly driven: number;
   readonly counted: number;
@@ -41,17 +41,18 @@ function* readings(
   let [driven, counted] = [0, 0];
   for (const [index, event] of changes.entries()) {
     const { time } = event;
-    const isDriving = event.status === 'Driving';
     const before = changes[index - 1];
+    const [isDriving, wasDriving] = [event.status === 'Driving', before?.status === 'Driving'];
     let latestPickup = time;
-    if (before?.status === 'Driving') {
+    if (before && wasDriving) {
       driven += time - before.time;
       counted += Math.max(0, Math.min(time, end) - Math.max(before.time, from));
       latestPickup -= mayHaveMoved(before.time, time);
     }
     if (isDriving) latestPickup = time + mayHaveMoved(time, changes[index + 1]?.time);
     const odometer = odometerInUnits(event, unit);
-    if (odometer !== null) yield { odometer, isDriving, driven, counted, latestPickup };
+    if (odometer !== null)
+      yield { odometer, beginsDrive: isDriving && !wasDriving, driven, counted, latestPickup };
   }
 }
 
@@ -75,8 +76,8 @@ export function distanceDriven(
     if (reading.driven > driven && !isOther) {
       const gain = reading.odometer - odometer;
       if (gain > 0) total += (gain * (reading.counted - counted)) / (reading.driven - driven);
-      // Still at the wheel, but without a usable reading: the next one tells the distance.
-      else if (reading.isDriving) continue;
+      // Forms propose the last reading. Where it was left as it stood, or mistyped, the next one tells the distance.
+      else if (!reading.beginsDrive) continue;
     }
     last = reading;
   }
