@@ -184,7 +184,7 @@ test('what is added to the list of all records is about today, whichever record 
   await tapHeader(page, 'Add');
   await page.locator('ion-action-sheet').getByRole('button', { name: 'Vehicle Inspection' }).tap();
   await expect(title(page)).toHaveText('Vehicle Inspection');
-  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 06:01 AM');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:20 PM');
 });
 
 test('an officer sees the days of the cycle and changes nothing', async ({ page }) => {

@@ -20,9 +20,11 @@ import { deleteRecord } from './deleteRecord.ts';
 import type { Row } from './ListRow.ts';
 import { openRecord } from './recordForms.ts';
 
-/** The zone in which the driver's log of that day is kept. */
-const logZone = ({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId =>
-  cache.driverLogForDay(time ?? 0, timezone)?.timezone ?? dates.getTerminalTimeZone();
+/** The zone in which the driver's log of that day is kept: only a signed one keeps its own. */
+function logZone({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId {
+  const head = cache.driverLogForDay(time ?? 0, timezone);
+  return (head?.driverSignature && head.timezone) || dates.getTerminalTimeZone();
+}
 
 /** The time of a record, which says its day only where the list has several. */
 function timeText(app: AppServices, record: LogEvent, isOfOneDay: boolean): string {
