@@ -125,7 +125,13 @@ export class Services extends Surroundings implements AppServices {
   readonly isOnline = () => this.remote.isOnline();
 
   readonly account: AccountService = new AccountService(this);
-  readonly history = new PageHistory(this.navigation, () => this.isSignedIn(), showPhoneHome, this.clock);
+  readonly history = new PageHistory(
+    this.navigation,
+    () => this.account.getLocalUser()?.accountId ?? null,
+    this.keys,
+    showPhoneHome,
+    this.clock,
+  );
   readonly selected = new Selected();
   readonly tasks = new TaskManager(this.clock);
   readonly messages: MessageManager = new MessageManager(this);

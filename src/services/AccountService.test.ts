@@ -267,7 +267,7 @@ describe('signing out', () => {
       expect(records).toEqual(isSignedIn ? [3, 3] : [0, 0]);
       left.push(Number(isSignedIn));
     }
-    expect(left).toEqual([1, 1, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0]);
+    expect(left).toEqual([1, ...Array(13).fill(0)]);
   });
 
   const unsent: [name: string, leave: () => void][] = [

@@ -17,7 +17,7 @@ import type { ImageManager } from './ImageManager.ts';
 import type { LogCache } from './LogCache.ts';
 import type { PageNavigation } from './PageName.ts';
 import type { StillToCome } from './StillToCome.ts';
-import { keysOfSession, type StorageKeys } from './StorageKeys.ts';
+import type { StorageKeys } from './StorageKeys.ts';
 import type { TaskManager } from './TaskManager.ts';
 import type { Stores } from './unsentRecords.ts';
 
@@ -210,7 +210,7 @@ export class AccountService {
     const { cache, events, keys, navigation, remote, stores, traces } = this.#with;
     this.#isFirstSync = false;
     this.#cancelledAt = 0;
-    for (const key of keysOfSession) attempt(() => keys.remove(key));
+    attempt(() => keys.clear());
     attempt(() => stores.removeAll());
     attempt(() => remote.endSignIn());
     for (const trace of traces) attempt(() => trace.clear());

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '../platform/storage.ts';
 import { FakeClock } from '../platform/testing/FakeClock.ts';
 import { PageHistory } from './PageHistory.ts';
 import type { PageName } from './PageName.ts';
+import { StorageKeys } from './StorageKeys.ts';
 
 let clock: FakeClock;
 let history: PageHistory;
@@ -26,7 +28,8 @@ beforeEach(() => {
   wentHome = 0;
   history = new PageHistory(
     navigation,
-    () => signedIn,
+    () => (signedIn ? '77' : null),
+    new StorageKeys(new MemoryStorage()),
     () => wentHome++,
     clock,
   );

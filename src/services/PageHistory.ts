@@ -1,5 +1,6 @@
 import type { Clock } from '../platform/clock.ts';
 import type { PageName, PageNavigation } from './PageName.ts';
+import type { StorageKeys } from './StorageKeys.ts';
 
 interface Step {
   readonly page: PageName;
@@ -29,11 +30,12 @@ export class PageHistory {
   /** The step to a page that is not on the screen yet. */
   #coming: Step | null = null;
   #singleStepBack = false;
-  #initialSetup = false;
 
   constructor(
     private readonly navigation: PageNavigation,
-    private readonly isSignedIn: () => boolean,
+    /** Of the driver who is signed in. */
+    private readonly accountId: () => string | null,
+    private readonly keys: Pick<StorageKeys, 'getAccount'>,
     private readonly showPhoneHome: () => void,
     private readonly clock: Clock,
   ) {}
@@ -81,7 +83,7 @@ export class PageHistory {
   backFromPhone(): void {
     const { current } = this.navigation;
     const onDashboard = this.#steps.stack.length === 0 && current === 'DashboardPage';
-    if (this.isSignedIn() ? onDashboard : current === 'SigninPage') {
+    if (this.accountId() !== null ? onDashboard : current === 'SigninPage') {
       this.restartDepth();
       this.showPhoneHome();
     } else {
@@ -105,12 +107,10 @@ export class PageHistory {
     this.#singleStepBack = singleStep;
   }
 
-  /** Whether a new driver is being led through the first-time set-up. */
+  /** Whether a new driver is being led through the first-time set-up. No restart ends it. */
   get initialSetup(): boolean {
-    return this.#initialSetup;
-  }
-  setInitialSetup(initialSetup: boolean): void {
-    this.#initialSetup = initialSetup;
+    const accountId = this.accountId();
+    return accountId !== null && accountId === this.keys.getAccount('setup.account');
   }
 
   /** Here begins what `backTimes` returns to. */
@@ -125,7 +125,7 @@ export class PageHistory {
 
   #previous({ current, depth, stack }: Steps): Arrival {
     const signin = { stack, current: rootStep('SigninPage'), depth: depth - 1 };
-    if (!this.isSignedIn()) return signin;
+    if (this.accountId() === null) return signin;
     const step = stack.at(-1);
     if (step !== undefined) return { stack: stack.slice(0, -1), current: step, depth: depth - 1 };
     if (legalPages.includes(current?.page)) return signin;

@@ -18,6 +18,17 @@ test('an unreadable counter is logged and begins anew', () => {
   log.mockRestore();
 });
 
+test('sign-out takes what is the driver’s, also the counter of each sender', () => {
+  const storage = new MemoryStorage();
+  const values = new StorageKeys(storage);
+  values.putInteger('new.message.posts.count', 3);
+  values.putInteger('new.message.posts.count.max@nff', 2);
+  values.putAccount('setup.account', '77');
+  values.putHourlyRate(20);
+  values.clear();
+  expect([storage.length, values.getHourlyRate()]).toEqual([1, 20]);
+});
+
 test('numbers come back as they were stored', () => {
   const values = new StorageKeys(new MemoryStorage());
   expect(values.getLong('last.message.time')).toBeNull();

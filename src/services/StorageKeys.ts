@@ -13,21 +13,24 @@ type TimeKey =
 /** Unread messages: all, and those of one sender by the sender's id. */
 type CounterKey = 'new.message.posts.count' | `new.message.posts.count.${string}`;
 
-/** What belongs to some records and has no place in them. */
-type NoteKey = 'typed.entries';
+/** What belongs to some records and has no place in them, by their uuid, and the accounts of which vehicles are missing. */
+type NoteKey = 'typed.entries' | 'vehicles.left.out';
 
-/** The account that was registered on this phone and whose first set-up has not come to its end. */
-const setupAccount = 'setup.account';
+/** The account that was registered on this phone and whose first-time set-up has not come to its end. */
+type AccountKey = 'setup.account';
 
-/** What belongs to the driver who signs out. The rest stays on the phone. */
-export const keysOfSession = [
+type Key = TimeKey | CounterKey | NoteKey | AccountKey;
+
+/** What belongs to the driver who signs out, with the counters of single senders. The rest stays on the phone. */
+const keysOfSession: readonly Key[] = [
   'carrier.prompt',
   'vehicle.prompt',
   'last.message.time',
   'new.message.posts.count',
   'typed.entries',
-  setupAccount,
-] as const satisfies readonly (TimeKey | CounterKey | NoteKey | typeof setupAccount)[];
+  'vehicles.left.out',
+  'setup.account',
+];
 
 /** Single values that the app keeps beside its records. Losing one is a nuisance, never a failure. */
 export class StorageKeys {
@@ -50,7 +53,7 @@ export class StorageKeys {
     this.#write(key, String(value));
   }
 
-  /** By the uuid of the record; empty where nothing can be read. */
+  /** Empty where nothing can be read. */
   getNotes(key: NoteKey): Readonly<Record<string, unknown>> {
     try {
       return JSON.parse(this.storage.getItem(key) ?? '{}');
@@ -65,15 +68,24 @@ export class StorageKeys {
     if (text !== this.storage.getItem(key)) this.#write(key, text);
   }
 
-  remove(key: TimeKey | CounterKey | NoteKey | typeof setupAccount): void {
+  getAccount(key: AccountKey): string | null {
+    return this.storage.getItem(key);
+  }
+  putAccount(key: AccountKey, accountId: string): void {
+    this.#write(key, accountId);
+  }
+
+  remove(key: Key): void {
     this.storage.removeItem(key);
   }
 
-  isInSetup(accountId: string | null): boolean {
-    return accountId !== null && this.storage.getItem(setupAccount) === accountId;
-  }
-  beginSetup(accountId: string | null): void {
-    if (accountId !== null) this.#write(setupAccount, accountId);
+  /** At sign-out. */
+  clear(): void {
+    const { storage } = this;
+    const stored = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
+    for (const key of stored) {
+      if (keysOfSession.some((own) => key === own || key.startsWith(`${own}.`))) storage.removeItem(key);
+    }
   }
 
   /** The rate of the last saved yard work, for the next one. */

@@ -118,7 +118,7 @@ test('every page opens without an error, below its own header', async ({ context
   // What the app has said explains a header that is missing.
   expect(errors).toEqual([]);
   expect(shown).toEqual(headers);
-  await app.evaluate(({ history }) => history.setInitialSetup(true));
+  await app.evaluate(({ keys }) => keys.putAccount('setup.account', 'maria'));
   expect(await shownHeaders(app, headersOfSetup)).toEqual(headersOfSetup);
   await app.evaluate(({ account }) => {
     account.getLocalUser = () => null;

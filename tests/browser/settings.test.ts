@@ -65,7 +65,7 @@ test('in the set-up, other rules ask for their own limits before anything else',
 });
 
 test("the phone's back button ends the set-up on its first page", async ({ page }) => {
-  await phone.evaluate(({ app }) => app.history.setInitialSetup(true));
+  await phone.evaluate(({ app }) => app.keys.putAccount('setup.account', 'maria'));
   await goTo('CarrierSetupPage');
   await goTo('CarrierSetupFormPage');
   await tapHeader(page, 'Back');

@@ -22,7 +22,7 @@ export async function signInAgainst(answers: Answer[]) {
     selected: new Selected(),
     account: { getLocalUser: () => null, setLocalUser: nothing, beginFirstSync: nothing },
     history: { goTo: nothing },
-    keys: { isInSetup: () => false },
+    keys: { getAccount: () => null },
     messages: { isOnline: () => true },
     support: { login: nothing },
     sync: { syncAll: nothing },

@@ -261,7 +261,7 @@ test('who closes a question without an answer has given nothing back', async ({ 
 
 test('the first set-up picks up at once what is entered, and can be left out', async ({ page }) => {
   await open(page, { hasTruck: false });
-  await phone.evaluate(({ app }) => app.history.setInitialSetup(true));
+  await phone.evaluate(({ app }) => app.keys.putAccount('setup.account', 'maria'));
   await goTo('VehicleTypePage');
   await expect(title(page)).toHaveText('Add Vehicle');
   await page.getByText('Semi Truck').tap();

@@ -1,13 +1,12 @@
 import type { AppServices } from '../../ui/AppServices.ts';
 
 /** The first-time set-up is over, finished or not: the driver's records are exchanged for the first time. */
-export function endSetup({ account, history, keys, sync }: AppServices): void {
+export function endSetup({ account, keys, sync }: AppServices): void {
   try {
     account.beginFirstSync();
     sync.syncAll();
   } catch (error) {
     console.error('Failed to run initialization during initial setup.', error);
   }
-  history.setInitialSetup(false);
   keys.remove('setup.account');
 }

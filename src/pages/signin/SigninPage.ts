@@ -190,7 +190,7 @@ export class SigninPage extends Page {
       password,
     });
     if (user.accountId === null) throw new Error('The server named no account.');
-    const isNewDriver = keys.isInSetup(user.accountId);
+    const isNewDriver = user.accountId === keys.getAccount('setup.account');
     toCome.begin(isNewDriver);
     account.setLocalUser(user);
     this.#wait('Login successful!');
@@ -198,7 +198,6 @@ export class SigninPage extends Page {
     events.fire('NavigationEnabled', { enabled: true });
     account.beginFirstSync();
     if (isNewDriver) {
-      history.setInitialSetup(true);
       history.goTo('CarrierSetupPage');
     } else {
       sync.syncAll();
@@ -226,7 +225,7 @@ export class SigninPage extends Page {
     const isCurrent = this.#wait('Please wait!');
     try {
       const account = await this.app.remote.ask('registerDriver', this.#registration.record.copy());
-      this.app.keys.beginSetup(account?.accountId ?? null);
+      if (account?.accountId) this.app.keys.putAccount('setup.account', account.accountId);
       if (this.owner.gone) return;
       if (!account) {
         this.#fail('Registration failed, Please try again.');
