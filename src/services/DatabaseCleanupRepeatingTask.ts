@@ -28,7 +28,7 @@ interface CleanupSurroundings {
 }
 
 /** What web views hold is little more. */
-const sizeLimit = 5_000_000;
+export const sizeLimit = 5_000_000;
 
 /** Once a day, drops the records that the phone no longer needs. The server keeps them. */
 export class DatabaseCleanupRepeatingTask implements RepeatingTask {

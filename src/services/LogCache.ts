@@ -166,9 +166,10 @@ export class LogCache extends EntityCache {
     return this.list(DriverVehicle).filter((link) => isSame(link.vehicleUuid, vehicleUuid));
   }
 
-  /** Whether the driver has it, or has had it. */
-  isDriven({ uuid }: Vehicle): boolean {
-    return this.driverVehiclesOfVehicle(uuid).length > 0;
+  /** Whether the vehicle is the driver's own, or one that he has or has had. */
+  isOfDriver({ accountId, uuid }: Vehicle): boolean {
+    const own = this.with.account.getLocalUser()?.accountId ?? null;
+    return isSame(own, accountId) || this.driverVehiclesOfVehicle(uuid).length > 0;
   }
 
   activeDriverVehicleOfVehicle(vehicleUuid: string | null): DriverVehicle | null {
@@ -185,6 +186,12 @@ export class LogCache extends EntityCache {
 
   activePowerUnits(): Vehicle[] {
     return powerUnits(this.vehiclesInUse());
+  }
+
+  /** Whether the driver has a truck or a bus. The vehicle itself may arrive later than his link to it. */
+  hasActivePowerUnit(): boolean {
+    const isLinked = ({ vehicleType }: DriverVehicle) => vehicleType !== null && isPowerUnit(vehicleType);
+    return this.activeDriverVehicles().some(isLinked) || this.activePowerUnits().length > 0;
   }
 
   powerUnitsInRange(start: number, end: number): Vehicle[] {

@@ -36,6 +36,11 @@ export class StillToCome {
     return this.has(part) ? notes[part] : '';
   }
 
+  /** What a list says that may lack something. */
+  get noteOnLists(): string {
+    return this.isAnything ? 'Some records are still to come from the server.' : '';
+  }
+
   get isAnything(): boolean {
     return parts.some((part) => this.#isNoted(part));
   }

@@ -1,5 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { FuelLogEvent, LogEvent, ScaleLogEvent } from '../records/index.ts';
+import {
+  DriverVehicle,
+  FuelLogEvent,
+  LogEvent,
+  type RecordClass,
+  ScaleLogEvent,
+  Vehicle,
+} from '../records/index.ts';
 import { at, event } from '../services/testing/phone.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
 import {
@@ -25,9 +32,9 @@ const ends: ExchangeEnd[] = [];
 const fuel = (comments: string, id: number | null = 1000) =>
   event(FuelLogEvent, { id, uuid: 'one', comments });
 
-/** Begins an exchange of the log events. Returns what answers it. */
-function begin() {
-  const type = syncTypes.find(({ entityType }) => entityType === LogEvent);
+/** Begins an exchange, mostly of the log events. Returns what answers it. */
+function begin(exchanged: RecordClass = LogEvent) {
+  const type = syncTypes.find(({ entityType }) => entityType === exchanged);
   const [item] = type?.createQueueItems(phone) ?? [];
   if (item) dataSync.start(item, (end) => ends.push(end));
   const { values, reply, fail } = phone.remote.next('coldSync');
@@ -453,4 +460,37 @@ test('a record that a late answer has brought back goes when the next one says t
 test('only one exchange is under way at a time', () => {
   begin();
   expect(begin).toThrow('A data sync operation is already in progress');
+});
+
+describe('a carrier with more vehicles than the phone has room for', () => {
+  /** The server offers what the phone lacks. Returns what the phone then has. */
+  function offer(...uuids: string[]): (string | null)[] {
+    const { reply } = begin(Vehicle);
+    const lacks = uuids.filter((uuid) => !phone.cache.findByUuid(Vehicle, uuid));
+    const vehicles = lacks.map(
+      (uuid) => new Vehicle({ id: 2000 + Number(uuid), uuid, accountId: 'carrier' }),
+    );
+    reply(...vehicles.map((entity) => new NewRemoteEntityResponse({ entity })));
+    return phone.cache.list(Vehicle).map(({ uuid }) => uuid);
+  }
+  const areMissing = () => Object.keys(phone.keys.getNotes('vehicles.left.out')).length > 0;
+
+  test('leaves them out, but for those of the driver, until there is room again', () => {
+    phone.size = 4_000_001;
+    phone.receive(new DriverVehicle({ vehicleUuid: '2', driverUuid: '77@77', pickupTime: at('19 08:00') }));
+    phone.cache.loadAll();
+    expect([offer('1', '2', '3'), areMissing()]).toEqual([['2'], true]);
+    restart();
+    expect(areMissing()).toBe(true);
+    phone.size = 4_000_000;
+    expect([offer('1', '2', '3'), areMissing()]).toEqual([['2', '1', '3'], false]);
+  });
+
+  test('is measured now and then while they come', () => {
+    let measured = 0;
+    Object.assign(phone, { storedSize: () => 3_900_000 + 60_000 * measured++ });
+    dataSync = new DataSync(phone);
+    const uuids = Array.from({ length: 1000 }, (_, index) => `${index}`);
+    expect([offer(...uuids).length, measured]).toEqual([200, 3]);
+  });
 });

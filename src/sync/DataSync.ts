@@ -9,6 +9,7 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import { unsentRecords } from '../services/unsentRecords.ts';
+import type { Values } from '../store/NamedQuery.ts';
 import { namedQuery } from '../store/namedQueries.ts';
 import { dayMs, hasPassed } from '../time/zones.ts';
 import {
@@ -26,11 +27,12 @@ import {
   UpdateResponse,
 } from '../wire/index.ts';
 import { type Outcome, RecordStates, type StateSurroundings } from './RecordStates.ts';
+import { RoomForVehicles, type RoomSurroundings } from './RoomForVehicles.ts';
 import type { SyncQueueItem } from './syncTypes.ts';
 
 /** What it needs of the other services. */
-export interface DataSyncSurroundings extends StateSurroundings {
-  readonly storedSize: () => number;
+export interface DataSyncSurroundings extends Omit<RoomSurroundings, 'cache'>, StateSurroundings {
+  readonly cache: RoomSurroundings['cache'] & StateSurroundings['cache'];
   readonly clock: Clock;
   readonly remote: Pick<Remote, 'call'>;
 }
@@ -45,15 +47,12 @@ export interface ExchangeEnd {
 
 interface Exchange {
   readonly entityType: RecordClass;
+  readonly parameters: Values;
   readonly operations: ReadonlyMap<Long, SyncRequestOperation>;
   /** How many records had got another id before it began. */
   readonly firstMove: number;
   takeBack: () => void;
 }
-
-/** Of what the phone can hold, in the measure of the clean-up. The rest is for the driver's own records. */
-const roomForVehicles = 4_000_000;
-const measuredEvery = 100;
 
 const idOf = (record: RecordBase | null) => (record as StoredRecord | null)?.id ?? null;
 
@@ -88,6 +87,7 @@ export class DataSync {
     );
     const exchange: Exchange = {
       entityType,
+      parameters,
       // The server has no use for what is unchanged and out of the query, and would say that it is deleted.
       operations: new Map(operations.filter(([id, { type }]) => found.has(id) || type !== 'UNCHANGED')),
       firstMove: this.#states.moveCount,
@@ -158,13 +158,10 @@ export class DataSync {
     let isUnsettled = false;
     // An id that is given away may be one that another answer is about.
     const isIdChange = (response: SyncResponse | null) => Number(response instanceof IdChangeResponse);
-    let isFull = false;
-    for (const [index, response] of responses.toSorted((a, b) => isIdChange(b) - isIdChange(a)).entries()) {
-      const vehicle = response instanceof NewRemoteEntityResponse ? response.entity : null;
-      if (vehicle instanceof Vehicle) {
-        if (index % measuredEvery === 0) isFull ||= this.#with.storedSize() > roomForVehicles;
-        if (isFull && !this.#with.cache.isDriven(vehicle)) continue;
-      }
+    const room = new RoomForVehicles(this.#with);
+    for (const response of responses.toSorted((a, b) => isIdChange(b) - isIdChange(a))) {
+      const added = response instanceof NewRemoteEntityResponse ? response.entity : null;
+      if (added instanceof Vehicle && !room.takes(added)) continue;
       const outcome = this.#outcomeOf(exchange, response);
       if (!outcome) {
         console.info(`Received response of type: ${response} but ignoring it.`);
@@ -178,6 +175,7 @@ export class DataSync {
         console.error('Failed to update cache with sync reponse.', error);
       }
     }
+    if (exchange.entityType === Vehicle) room.end(exchange.parameters.accountId as string);
     return { error: null, isIncomplete, isUnsettled };
   }
 

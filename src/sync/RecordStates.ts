@@ -14,7 +14,7 @@ import { SyncRequestOperation } from '../wire/index.ts';
 /** What it needs of the other services. */
 export interface StateSurroundings {
   readonly stores: Stores;
-  readonly cache: Pick<LogCache, 'add' | 'update' | 'remove' | 'idChanged' | 'isDriven'>;
+  readonly cache: Pick<LogCache, 'add' | 'update' | 'remove' | 'idChanged'>;
 }
 
 /** What the server has made of one record. */

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import {
   DriverLog,
   DriverSetting,
+  DriverVehicle,
   FuelLogEvent,
   LogEvent,
   type RecordClass,
@@ -81,7 +82,7 @@ describe('a full synchronisation', () => {
       throw new Error('Nobody is signed in.');
     };
     sync.syncAll();
-    expect(answerAll()).toEqual([...allTypes.slice(0, 6), 'Customer']);
+    expect(answerAll()).toEqual([...allTypes.slice(0, 5), 'Customer', 'Vehicle']);
   });
 });
 
@@ -102,6 +103,13 @@ describe('a change', () => {
     phone.cache.clear();
     require(Vehicle);
     expect(phone.told).toEqual([]);
+  });
+
+  test('that names a vehicle for which there was no room brings it', () => {
+    const link = new DriverVehicle({ vehicleUuid: '418', driverUuid: '77@77', pickupTime: 1 });
+    phone.cache.add(phone.receive(link), 'server');
+    phone.clock.advance(100);
+    expect(answerAll()).toEqual(['Vehicle']);
   });
 
   test('during its own exchange goes with another one', () => {
@@ -168,10 +176,10 @@ describe('an error', () => {
     }
     expect(run('Terminal', 'LogEvent')).toEqual(['Carrier', 'Terminal']);
     expect(run('Terminal', 'LogEvent')).toEqual(['DriverCargoManifest', 'LogEvent']);
-    expect(run('Terminal')).toEqual(['DriverLog', 'Terminal']);
+    expect(run('Terminal')).toEqual(['Vehicle', 'Terminal']);
     expect(run('Terminal')).toEqual(['LogEvent', 'Terminal']);
-    expect(run()).toEqual(['DriverLog', 'Terminal']);
-    expect(run()).toEqual(['VehicleIssue', 'DriverLog']);
+    expect(run()).toEqual(['Vehicle', 'Terminal']);
+    expect(run()).toEqual(['DriverLog', 'Vehicle']);
   });
 
   test('takes the next good run its word, and that only', () => {

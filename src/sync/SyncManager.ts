@@ -1,9 +1,17 @@
 import { afterSilence, type Clock } from '../platform/clock.ts';
-import { DriverSetting, LogEvent, type RecordClass, simpleName } from '../records/index.ts';
+import {
+  DriverSetting,
+  DriverVehicle,
+  LogEvent,
+  type RecordClass,
+  simpleName,
+  Vehicle,
+} from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { AppEvents } from '../services/events.ts';
+import type { LogCache } from '../services/LogCache.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
@@ -22,7 +30,9 @@ interface SyncSurroundings {
   readonly toCome: StillToCome;
   readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
-  readonly cache: SyncTypeSurroundings['cache'] & DataSyncSurroundings['cache'];
+  readonly cache: SyncTypeSurroundings['cache'] &
+    DataSyncSurroundings['cache'] &
+    Pick<LogCache, 'findByUuid'>;
   readonly dates: SyncTypeSurroundings['dates'];
   readonly tasks: TaskManager;
   readonly exceptions: DefaultExceptionHandler;
@@ -82,6 +92,12 @@ export class SyncManager implements RepeatingTask {
     this.#with = surroundings;
     this.#dataSync = new DataSync(surroundings);
     surroundings.events.on('SyncRequired', ({ entityTypeName }) => this.#onSyncRequired(entityTypeName));
+    surroundings.events.on('CacheEntityAdded', ({ entity }) => {
+      // There may have been no room for a vehicle before the driver took it, on another phone.
+      const isMissing =
+        entity instanceof DriverVehicle && !this.#with.cache.findByUuid(Vehicle, entity.vehicleUuid);
+      if (isMissing) this.#onSyncRequired(Vehicle.type);
+    });
     surroundings.events.on('BusError', () => {
       if (this.#run?.current) this.#handleSyncFailure('L5');
     });

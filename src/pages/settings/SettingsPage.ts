@@ -20,7 +20,7 @@ import {
 } from '../../services/codrivers.ts';
 import type { PageName } from '../../services/PageName.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { onTap, show, Template, text } from '../../ui/binder.ts';
+import { onTap, plain, show, showNote, Template, text } from '../../ui/binder.ts';
 import { byTitle } from '../../ui/forms/ListPage.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
@@ -53,6 +53,7 @@ const { technicalSupportEmail: mailbox } = settings;
 export class SettingsPage extends LivePage {
   override readonly header = { title: 'Account', back: null, done: null, menus: true };
   protected readonly view = template.bind(this.owner, {
+    note: plain,
     driverAccounts: rowList,
     addCarrier: onTap(() => this.#addCarrier()),
     driverTerminals: rowList,
@@ -73,8 +74,9 @@ export class SettingsPage extends LivePage {
   }
 
   protected refresh(): void {
-    const { account, cache } = this.app;
-    const { addCodriver, driverAccounts, driverCodrivers, driverTerminals, settings } = this.view;
+    const { account, cache, toCome } = this.app;
+    const { addCodriver, driverAccounts, driverCodrivers, driverTerminals, note, settings } = this.view;
+    showNote(note, toCome.noteOnLists);
     const isOwn = ({ accountId }: Driver) => accountId === account.getLocalUser()?.accountId;
     const drivers = cache.list(Driver);
     const others = drivers.filter((driver) => !isOwn(driver));
@@ -100,21 +102,24 @@ export class SettingsPage extends LivePage {
   }
 
   #accountRow(driver: Driver): Row {
-    const { account, history, selected } = this.app;
+    const { account, history, selected, toCome } = this.app;
     const { accountId, firstName, lastName } = driver;
     const isOwn = accountId === account.getLocalUser()?.accountId;
     const isPerson = accountId?.includes('@') && !isOwn;
     const isAuthorized = isOwn || openAuthorization(this.app, driver) !== null;
+    const isUnknown = !isAuthorized && toCome.isAnything;
     const sharing = isAuthorized ? 'DeauthorizeAccountPage' : 'SharedAccountPage';
     return {
       title: isOwn ? 'Your Account' : isPerson ? 'Codriver Account' : 'Carrier Account',
       description: isPerson ? fullName(firstName, lastName) : accountId,
-      note: isAuthorized ? 'Authorized' : this.app.toCome.has('log') ? null : 'Not Authorized',
+      note: isAuthorized ? 'Authorized' : isUnknown ? 'Still to come' : 'Not Authorized',
       tone: isAuthorized ? 'good' : null,
-      open() {
-        selected.put('Driver', driver);
-        history.goTo(isOwn ? 'MyAccountPage' : sharing);
-      },
+      open: isUnknown
+        ? null
+        : () => {
+            selected.put('Driver', driver);
+            history.goTo(isOwn ? 'MyAccountPage' : sharing);
+          },
     };
   }
 

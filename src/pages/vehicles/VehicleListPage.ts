@@ -14,6 +14,7 @@ import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 import { explainObstacle } from './explainObstacle.ts';
 import { pickupObstacle } from './vehicleQuestions.ts';
+import { noteOnVehiclesLeftOut } from './vehiclesLeftOut.ts';
 
 /** All vehicles that the driver may use, those in use first. A tap opens one, a swipe shows what to do with it. */
 export class VehicleListPage extends ListPage {
@@ -25,6 +26,10 @@ export class VehicleListPage extends ListPage {
     // What is done from here has to do with no change of status.
     this.app.selectedDutyStatusEvent.clear();
     super.shown();
+  }
+
+  protected override noteOnMissing(): string {
+    return super.noteOnMissing() || noteOnVehiclesLeftOut(this.app);
   }
 
   protected rows() {

@@ -1,11 +1,16 @@
 import { toDisplayWords, Vehicle } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
+import { noteOnVehiclesLeftOut } from './vehiclesLeftOut.ts';
 
 /** Which vehicle of the chosen type the driver picks up. */
 export class VehiclesPage extends ListPage {
   readonly #type = this.app.selected.get('VehicleType');
   override readonly header = { title: `Select ${toDisplayWords(this.#type) ?? ''}`, done: addButton };
+
+  protected override noteOnMissing(): string {
+    return super.noteOnMissing() || noteOnVehiclesLeftOut(this.app);
+  }
 
   protected rows() {
     const { cache, history, selected } = this.app;

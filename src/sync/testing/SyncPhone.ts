@@ -49,7 +49,8 @@ export class SyncPhone extends TestPhone {
   readonly remote = new FakeRemote();
   readonly tasks = new TaskManager(this.clock);
   readonly reLogin = vi.fn();
-  readonly storedSize = () => 0;
+  size = 0;
+  readonly storedSize = () => this.size;
   readonly exceptions = new DefaultExceptionHandler(this);
   readonly toasts: string[] = [];
   readonly toastError = (text: string) => void this.toasts.push(text);

@@ -1,4 +1,5 @@
 import { compareNames } from '../../records/texts.ts';
+import { showNote } from '../binder.ts';
 import type { Row } from '../records/ListRow.ts';
 import { RowList } from '../records/RowList.ts';
 import { LivePage } from './LivePage.ts';
@@ -23,12 +24,20 @@ export abstract class ListPage extends LivePage {
   /** What stands above a list, by its name. */
   protected readonly headings: Readonly<Record<string, string>> = {};
   protected readonly view = { element: rootOfLists() };
+  readonly #note = Object.assign(document.createElement('p'), { className: 'to-come' });
   readonly #lists = new Map<string, RowList>();
 
   /** The records as they are now, by the name of their list. */
   protected abstract rows(): Readonly<Record<string, Row[]>>;
 
+  /** Says that something is missing in the lists; blank if nothing is. */
+  protected noteOnMissing(): string {
+    return this.app.toCome.noteOnLists;
+  }
+
   protected refresh(): void {
+    if (!this.#note.isConnected) this.element.prepend(this.#note);
+    showNote(this.#note, this.noteOnMissing());
     for (const [name, rows] of Object.entries(this.rows())) {
       this.#list(name).rows = this.order === 'by title' ? byTitle(rows) : rows;
     }
