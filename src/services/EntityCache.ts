@@ -248,9 +248,13 @@ export class EntityCache {
     return this.#itemCaches.flatMap(({ type }) => (notExchanged.includes(type) ? [] : [type]));
   }
 
-  /** Whether the server lacks a change that the driver has made. */
+  /** The types of which the server lacks a change that the driver has made. */
+  unsentTypes(): RecordClass[] {
+    return this.exchangedTypes.filter((type) => unsentRecords(this.with.stores, type).length > 0);
+  }
+
   hasUnsentChanges(): boolean {
-    return this.exchangedTypes.some((type) => unsentRecords(this.with.stores, type).length > 0);
+    return this.unsentTypes().length > 0;
   }
 
   /** A form may still be at work when its driver has signed out; the next one must not find what it saves. */
@@ -305,7 +309,8 @@ export class EntityCache {
     const session = this.#session;
     this.with.clock.after(noticeDelay, () => {
       if (this.#session !== session) return;
-      if (this.#eventsEnabled) tell();
+      // The first synchronisation is told at its end, but what these accounts change meanwhile is announced once.
+      if (this.#eventsEnabled || items.type === Driver) tell();
       if (changedBy === 'driver') this.with.events.fire('SyncRequired', { entityTypeName: items.type.type });
     });
   }

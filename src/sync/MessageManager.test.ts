@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { Driver, LogEvent, MessagePost, type RecordClass, Vehicle } from '../records/index.ts';
+import { Driver, FuelLogEvent, LogEvent, MessagePost, type RecordClass, Vehicle } from '../records/index.ts';
 import type { BusEvents, MessageBus } from '../remote/MessageBus.ts';
 import type { Remote } from '../remote/Remote.ts';
-import { driverUuid } from '../services/testing/phone.ts';
+import { driverUuid, event } from '../services/testing/phone.ts';
 import { errorTypes, type Message, message, ServerError, UserImpl } from '../wire/index.ts';
 import { MessageManager } from './MessageManager.ts';
 import { SyncPhone } from './testing/SyncPhone.ts';
@@ -70,6 +70,13 @@ describe('topics', () => {
     expect(names()).toEqual(['@manager@77', '77@77', '@manager@carrier', '77@carrier']);
     messages.unsubscribeAll();
     expect(names()).toEqual([]);
+  });
+
+  test('are there as soon as the first synchronisation has brought the driver', () => {
+    phone.cache.setEventsEnabled(false);
+    phone.cache.add(phone.receive(new Driver({ assetId: '77', accountId: 'carrier' })), 'server');
+    phone.clock.advance(100);
+    expect(bus.topics.map(([topic]) => topic)).toContain('@manager@carrier');
   });
 
   const commands: [command: unknown, required: string[]][] = [
@@ -179,6 +186,19 @@ describe('messages', () => {
     bus.tell('state', 'online');
     expect(asked()).toEqual([]);
   });
+});
+
+test('what was recorded without a connection goes out once the driver is signed in again', () => {
+  phone.clock.advance(900_000);
+  phone.cache.add(event(FuelLogEvent));
+  phone.clock.advance(100);
+  phone.listen('SyncRequired');
+  bus.tell('state', 'online');
+  phone.remote.next('getUncachedUser').reply(UserImpl.anonymous());
+  expect(phone.told).toEqual([]);
+  messages.execute();
+  phone.remote.next('getUncachedUser').reply(new UserImpl({ name: '77' }));
+  expect(phone.told).toEqual(['SyncRequired LogEvent']);
 });
 
 describe('the link', () => {

@@ -6,7 +6,7 @@ import type { LogCache } from '../services/LogCache.ts';
 import type { PageHistory } from '../services/PageHistory.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
-import { type Stores, unsentRecords } from '../services/unsentRecords.ts';
+import type { Stores } from '../services/unsentRecords.ts';
 import type { Daos } from '../store/daos.ts';
 import { hasPassed } from '../time/zones.ts';
 import { accountTopic, errorTypes, isUnauthenticated, type Message, ServerError } from '../wire/index.ts';
@@ -20,7 +20,7 @@ interface MessageSurroundings extends ReceiverSurroundings {
   readonly stores: Stores;
   /** Of the live store. */
   readonly daos: Pick<Daos, 'MessagePost'>;
-  readonly cache: Pick<LogCache, 'exchangedTypes' | 'list'>;
+  readonly cache: Pick<LogCache, 'list' | 'unsentTypes'>;
   readonly tasks: TaskManager;
   readonly history: Pick<PageHistory, 'goTo'>;
   readonly alert: (title: string, text: string) => void;
@@ -52,6 +52,8 @@ export class MessageManager implements RepeatingTask {
   #lastScheduledFetch = 0;
   /** Written before this start of the app; the server may have them or not. */
   #leftPosts: readonly MessagePost[];
+  /** The server hasn't named the driver since the link came back, and what waited for it may wait still. */
+  #isWaiting = false;
 
   constructor(surroundings: MessageSurroundings) {
     this.#with = surroundings;
@@ -67,10 +69,6 @@ export class MessageManager implements RepeatingTask {
     }
     events.on('SyncRequired', ({ entityTypeName }) => {
       if (entityTypeName === MessagePost.type) this.fetchMessages();
-    });
-    // The first synchronisation tells nobody of the driver's record, and what is changed meanwhile is announced once.
-    events.on('SyncEvent', () => {
-      if (this.#topics.length === 0) this.subscribeDrivers();
     });
     events.on('LocalUserAvailable', () => {
       // The last messages that were fetched may have been those of another driver.
@@ -137,12 +135,12 @@ export class MessageManager implements RepeatingTask {
       return true;
     }
     this.#outstandingRequests();
-    return !this.#isBusConnected || this.#leftPosts.length > 0;
+    return !this.#isBusConnected || this.#isWaiting;
   }
 
   execute(): void {
     if (this.#isBusConnected) {
-      this.#sendLeftPosts();
+      this.#sendWhatWaited();
       this.fetchMessages();
     } else if (this.#outstandingRequests() < 1) this.reconnect();
   }
@@ -167,22 +165,32 @@ export class MessageManager implements RepeatingTask {
     console.info(busReports[state]);
     this.#isBusConnected = state === 'online';
     if (state === 'online') {
-      this.#sendLeftPosts();
-      this.#sendLeftRecords();
+      this.#isWaiting = true;
+      this.#sendWhatWaited();
     }
     if (state === 'offline') this.#with.events.fire('BusError');
   }
 
-  /** What the driver has recorded without a connection asked for no exchange. */
-  #sendLeftRecords(): void {
-    const { cache, events, remote, stores } = this.#with;
-    const left = () => cache.exchangedTypes.filter((type) => unsentRecords(stores, type).length > 0);
-    if (left().length === 0) return;
-    // After hours without a connection the server has forgotten the driver, and the phone signs him in first.
-    const onUser = () => {
-      for (const { type } of left()) events.fire('SyncRequired', { entityTypeName: type });
-    };
-    remote.call('getUncachedUser', [], onUser, () => {});
+  /** Only a signed-in user can send anything, and that may take a moment, or a new password. */
+  #sendWhatWaited(): void {
+    const { cache, daos, events, remote } = this.#with;
+    this.#isWaiting &&= this.#leftPosts.length > 0 || cache.unsentTypes().length > 0;
+    if (!this.#isWaiting) return;
+    remote.call(
+      'getUncachedUser',
+      [],
+      (user) => {
+        if (!user || user.isAnonymous || !this.#isWaiting) return;
+        this.#isWaiting = false;
+        const posts = this.#leftPosts;
+        this.#leftPosts = [];
+        // Those of a driver who has signed out since are gone.
+        for (const post of posts) if (daos.MessagePost.find(post.id) === post) this.#send(post);
+        // What was recorded without a connection has asked for no exchange.
+        for (const { type } of cache.unsentTypes()) events.fire('SyncRequired', { entityTypeName: type });
+      },
+      (error) => console.info('What the driver has done without a connection has to wait.', error),
+    );
   }
 
   #onTransportError({ error, retryCount, status }: TransportError): void {
@@ -265,23 +273,6 @@ export class MessageManager implements RepeatingTask {
       console.error('Failed to save pending message.', error);
     }
     this.#send(post);
-  }
-
-  /** Only a signed-in user can send anything, and that may take a moment, or a new password. */
-  #sendLeftPosts(): void {
-    if (this.#leftPosts.length === 0) return;
-    this.#with.remote.call(
-      'getUncachedUser',
-      [],
-      (user) => {
-        if (!user || user.isAnonymous) return;
-        const left = this.#leftPosts;
-        this.#leftPosts = [];
-        // Those of a driver who has signed out since are gone.
-        for (const post of left) if (this.#with.daos.MessagePost.find(post.id) === post) this.#send(post);
-      },
-      (error) => console.info('The messages of the last start have to wait.', error),
-    );
   }
 
   #send(post: MessagePost): void {
