@@ -1,7 +1,13 @@
 import { expect, type Page } from '@playwright/test';
-import { DriverContact, DutyStatusLogEvent, ownDriverUuid } from '../../src/records/index.ts';
-import { rows, tapHeader, title } from './driver.ts';
-import { ann, ben, open, test } from './operator.ts';
+import {
+  DriverContact,
+  DriverVehicle,
+  DutyStatusLogEvent,
+  ownDriverUuid,
+  Vehicle,
+} from '../../src/records/index.ts';
+import { choose, enter, rows, tapHeader, title } from './driver.ts';
+import { ann, ben, open, rowsOf, test } from './operator.ts';
 
 const logToCome = 'The log is still to come from the server.';
 
@@ -73,4 +79,65 @@ test('until his records have come, a driver reads that they are still to come; t
   await open(phone, 'Dashboard');
   await expect(phone.locator('#notificationsDutyStatus')).toHaveText('Driving');
   await expect(phone.locator('.totals')).toContainText('DR: 10');
+});
+
+test('a driver who drives off before his records have come is asked for no truck', async ({
+  phoneOf,
+  server,
+}) => {
+  test.slow();
+  const truck = server.operator.services.records.all(Vehicle).find(({ assetId }) => assetId === '101');
+  server.operator.put(
+    new DriverVehicle({
+      uuid: 'link',
+      driverUuid: ownDriverUuid(ann),
+      vehicleUuid: truck?.uuid,
+      vehicleId: '101',
+      vehicleType: 'SemiTruck',
+      pickupTime: Date.now() - 24 * 3_600_000,
+    }),
+  );
+  let arrive = () => {};
+  const logHasLeft = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const phone = await phoneOf(ann, async (phone) => {
+    await phone.route('**/*', async (route) => {
+      const sent = route.request().postData() ?? '';
+      // Each type takes its time, and the log most of all.
+      if (sent.includes('coldSync')) await new Promise((resolve) => setTimeout(resolve, 2000));
+      if (sent.includes('findAllLogEvent')) await logHasLeft;
+      await route.continue();
+    });
+  });
+  const choices = phone.locator('ion-action-sheet button');
+
+  await expect(phone.locator('#scheduledLoads')).toHaveText('Still to come');
+  await open(phone, 'Account');
+  await expect(phone.locator('#rootPanel')).toContainText('Some records are still to come from the server.');
+  const carrier = rowsOf(phone, 'Linked Accounts').filter({ hasText: 'northline' });
+  await expect(carrier).toContainText('Still to come');
+  await open(phone, 'Dashboard');
+  await phone.getByRole('button', { name: "What's Next?" }).tap();
+  await expect(choices.first()).toHaveText('Off Duty');
+  await choices.getByText('Driving').tap();
+  await expect(title(phone)).toHaveText('Duty Status');
+  await enter(phone, { city: 'Joliet' });
+  await choose(phone, 'state', 'Illinois');
+  await tapHeader(phone, 'Done');
+  await expect(phone.locator('#notificationsDutyStatus')).toHaveText('Driving');
+
+  arrive();
+  await expect(phone.locator('.totals')).toContainText('DR: ', { timeout: 100_000 });
+  await phone.waitForFunction(() => localStorage.getItem('still.to.come.rest') === null, null, {
+    timeout: 100_000,
+  });
+  await expect(phone.locator('#scheduledLoads')).not.toHaveText('Still to come');
+  await phone.getByRole('button', { name: "What's Next?" }).tap();
+  await expect(choices.first()).toHaveText('Off Duty');
+  await choices.getByText('Cancel').tap();
+  await open(phone, 'Vehicles');
+  await expect(rowsOf(phone, 'Operating')).toHaveText(/101/);
+  await open(phone, 'Account');
+  await expect(carrier).toContainText('Authorized');
 });

@@ -100,6 +100,59 @@ test('the side menus open at their top, whatever was chosen there before', async
   }
 });
 
+test('whoever leaves a side menu with Escape is back at its button, and whoever chooses is on the page', async ({
+  page,
+}) => {
+  await open(page);
+  const button = page.getByRole('button', { name: 'Navigation' });
+  const menu = page.locator('#navigationRoot');
+  const focused = () => page.evaluate(() => document.activeElement?.closest('[data-field], [id]')?.outerHTML);
+  await button.focus();
+  await page.keyboard.press('Enter');
+  await expect(menu.getByText('Vehicles')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(menu).toBeHidden();
+  await expect.poll(focused).toContain('headerNavigationButton');
+  await page.keyboard.press('Enter');
+  await menu.getByText('Vehicles').press('Enter');
+  await expect(menu).toBeHidden();
+  await expect(page.locator('#rootPanel')).toBeFocused();
+});
+
+test('the bell rings for suggestions only as long as the menu offers them', async ({ page }) => {
+  const app = await open(page);
+  const button = page.locator('[data-field="headerDoneButton"] ion-icon');
+  await app.evaluate(async ({ cache, clock, daos }) => {
+    const path = '/src/records/index.ts';
+    const { StateLineNotification } = (await import(path)) as typeof import('../../src/records/index.ts');
+    cache.add(daos.Notification.persist(new StateLineNotification({ time: clock.now() })), 'server');
+  });
+  await page.clock.runFor(1000);
+  await expect(button).toHaveAttribute('icon', 'bell-filled');
+  await app.evaluate(({ settings }) => settings.setSetting('automatic.logging', 'Manual'));
+  await page.clock.runFor(1000);
+  await expect(button).toHaveAttribute('icon', 'dots-vertical');
+});
+
+test('a first question waits until nothing lies over the dashboard', async ({ page }) => {
+  const app = await open(page, { hasTruck: false });
+  const question = page.locator('ion-alert');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toHaveCount(0);
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await expect(page.locator('ion-action-sheet')).toBeVisible();
+  await app.evaluate(({ cache, keys }) => {
+    keys.remove('vehicle.prompt');
+    cache.loadAll();
+  });
+  await page.clock.runFor(60_000);
+  await expect(question).toHaveCount(0);
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('ion-action-sheet')).toHaveCount(0);
+  await page.clock.runFor(60_000);
+  await expect(question).toContainText('No assigned vehicle!');
+});
+
 test('the latest 51 periods are shown', async ({ page }) => {
   await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
   const rows = page.locator('.timeline-row');

@@ -13,7 +13,7 @@ async function signUp(page: Page): Promise<Account> {
   return account;
 }
 
-/** From the terminal's form to the dashboard, on rules that allow 13 hours of driving a day. */
+/** From the terminal's form to the dashboard. */
 async function goOnFromTerminal(page: Page): Promise<void> {
   await expect(title(page)).toHaveText('Terminal Setup');
   await choose(page, 'timeZone', 'US/Central');
@@ -29,7 +29,11 @@ async function goOnFromTerminal(page: Page): Promise<void> {
   await page.getByLabel('Vehicle Id').fill('418');
   await tapHeader(page, 'Next');
   await page.getByRole('button', { name: 'No', exact: true }).click();
+  await chooseRules(page);
+}
 
+/** Those that allow 13 hours of driving a day. */
+async function chooseRules(page: Page): Promise<void> {
   await expect(title(page)).toHaveText('Log Settings');
   const done = page.locator('#headerRoot').getByRole('button', { name: 'Done' });
   await choose(page, 'regulations', 'Canada 2007');
@@ -121,6 +125,35 @@ test('without a connection the set-up goes on, and the server learns of it later
   await expect(phone.getByText('Hours Remaining')).toBeVisible();
   await expectAccount(phone, /Ortega Hauling\s*Tulsa, OK/);
   await phone.context().close();
+});
+
+test('neither a first sign-in that fails nor the end of the app spares a new driver the log settings', async ({
+  page,
+}) => {
+  const account = { email: `${randomUUID()}@example.com`, password: randomUUID() };
+  await page.route('**/*', async (route) => {
+    const sent = route.request().postData();
+    const isSignIn = sent?.includes('login:');
+    await route.continue(isSignIn ? { postData: sent?.replaceAll(account.password, 'another') } : {});
+  });
+  await page.goto('/?ionic:animated=false');
+  await fillInSignUp(page, account);
+  await page.getByRole('button', { name: 'Sign up' }).click();
+  await expect(page.getByText('Registration successful!')).toBeVisible();
+  await expect(page.getByText('Login failed! Invalid credentials.')).toBeVisible();
+  await page.unrouteAll();
+
+  await page.reload();
+  await signIn(page, account);
+  await expect(title(page)).toHaveText('Carrier Settings');
+  await page.reload();
+  await chooseRules(page);
+  await page.locator('ion-alert', { hasText: 'No assigned carrier!' }).getByText('Cancel').click();
+  await page.locator('ion-alert', { hasText: 'No assigned vehicle!' }).getByText('Cancel').click();
+  await expect(page.getByRole('button', { name: 'Navigation' })).toBeVisible();
+
+  await page.reload();
+  await expect(page.getByText('Hours Remaining')).toBeVisible();
 });
 
 async function expectAccount(page: Page, terminal: RegExp): Promise<void> {

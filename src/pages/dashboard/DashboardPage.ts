@@ -2,6 +2,7 @@ import bellFilled from '@tabler/icons/filled/bell.svg?raw';
 import { CircleChart } from '../../graph/CircleChart.ts';
 import {
   DriverCargoManifest,
+  DriverSetting,
   DriverTerminal,
   DriverTrip,
   DriverVehicle,
@@ -20,6 +21,7 @@ import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, Template } from '../../ui/binder.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
+import { offersSuggestions } from '../../ui/frame/headerMenus.ts';
 import { registerIcons } from '../../ui/icons.ts';
 import { Owner } from '../../ui/owner.ts';
 import { Page } from '../../ui/Page.ts';
@@ -59,7 +61,7 @@ const firstQuestions = [
   {
     type: DriverVehicle,
     key: 'vehicle.prompt',
-    isNeeded: ({ cache }: AppServices) => cache.activePowerUnits().length === 0,
+    isNeeded: ({ cache }: AppServices) => !cache.hasActivePowerUnit(),
     async ask(app: AppServices, owner: Owner) {
       const question = 'We detected that you have no assigned vehicle. Would you like to assign one now?';
       if (!(await confirm(owner, 'No assigned vehicle!', question))) return;
@@ -118,7 +120,7 @@ export class DashboardPage extends Page {
     });
     events.on('AddressChanged', ({ address }) => this.#showPlace(address));
     events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
-    const changes = { types: [Notification], delay: refreshDelay };
+    const changes = { types: [Notification, DriverSetting], delay: refreshDelay };
     refreshOnChange(events, this.owner, changes, () => this.#showMenuButton());
   }
 
@@ -163,7 +165,6 @@ export class DashboardPage extends Page {
     if (location.currentAddress) this.#showPlace(location.currentAddress);
     this.#showHours();
     this.#refreshTimeline();
-    this.#cards.showNextLoad();
     this.#askWhenFree();
   }
 
@@ -197,13 +198,15 @@ export class DashboardPage extends Page {
   }
 
   #showMenuButton(): void {
-    const hasNotifications = this.app.cache.list(Notification).length > 0;
-    this.setHeader({ done: { label: '', icon: hasNotifications ? 'bell-filled' : 'dots-vertical' } });
+    const { app } = this;
+    const hasSuggestions = offersSuggestions(app) && app.cache.list(Notification).length > 0;
+    this.setHeader({ done: { label: '', icon: hasSuggestions ? 'bell-filled' : 'dots-vertical' } });
   }
 
   // The hours
 
   #showHours(): void {
+    this.#cards.showNextLoad();
     if (!this.#recap) {
       this.#showTotals(nothingLeft);
       this.#cards.showViolations(null);
@@ -218,7 +221,6 @@ export class DashboardPage extends Page {
     this.#showTotals(hours);
     dailyDrivingTotal.classList.toggle('badge-assertive', hours.drivingLeft === 0);
     this.#cards.showTimeRemaining(hours.drivingLeft);
-    this.#cards.showNextLoad();
   }
 
   #hoursLeft({ summary, validationEnd }: AppEventDetails['RecapUpdateEvent']): HoursLeft {

@@ -40,14 +40,17 @@ export async function askWhatsNext(
   status: DutyStatus | null,
   place: Place,
 ): Promise<void> {
-  const { cache, clock, dates, selected, selectedDutyStatusEvent } = app;
-  const hasPowerUnit = hasTruck(app);
+  const { cache, clock, dates, selected, selectedDutyStatusEvent, toCome } = app;
   const choices: Choice[] = [];
 
-  if (!hasPowerUnit) {
+  if (lacksPowerUnit(app)) {
     const icon = vehicleIcon('SemiTruck');
     choices.push({ text: 'Vehicle Pickup', icon, choose: () => pickUpVehicle(app) });
-  } else if (status === 'OnDutyNotDriving' && cache.todaysVehicleInspections().length === 0) {
+  } else if (
+    status === 'OnDutyNotDriving' &&
+    !toCome.has('log') &&
+    cache.todaysVehicleInspections().length === 0
+  ) {
     const choose = () => openNewRecord(app, VehicleInspectionLogEvent);
     choices.push({ text: 'Vehicle Inspection', icon: 'clipboard-check', choose });
   }
@@ -70,11 +73,8 @@ export async function askWhatsNext(
   choice.choose();
 }
 
-/** Until the log has come, nobody can say that the driver has none. The vehicle itself may come later than his link to it. */
-const hasTruck = ({ cache, toCome }: AppServices) =>
-  toCome.has('log') ||
-  cache.activePowerUnits().length > 0 ||
-  cache.activeDriverVehicles().some(({ vehicleType }) => vehicleType !== null && isPowerUnit(vehicleType));
+/** As long as the log is still to come, nobody can say so. */
+const lacksPowerUnit = ({ cache, toCome }: AppServices) => !toCome.has('log') && !cache.hasActivePowerUnit();
 
 export async function pickUpVehicle({ history, selected }: AppServices): Promise<void> {
   selected.put('VehicleEventType', 'Pickup');
@@ -86,7 +86,7 @@ async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, 
   selectedDutyStatusEvent.setSelected(Object.assign(newDutyStatusEvent(app, place), { status }));
   const question =
     'We detected that you have no assigned vehicle. Would you like to assign one now before switching your status to Driving?';
-  const lacksVehicle = status === 'Driving' && !hasTruck(app);
+  const lacksVehicle = status === 'Driving' && lacksPowerUnit(app);
   const wantsVehicle = lacksVehicle && (await ask(owner, 'No assigned vehicle!', question));
   if (wantsVehicle === null) return;
   if (wantsVehicle) {

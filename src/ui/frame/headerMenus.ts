@@ -9,16 +9,20 @@ export interface MenuItem extends SheetItem {
 
 const fiveMinutes = 300_000;
 
+/** With "Logging: Manual" the driver wants none. */
+export const offersSuggestions = ({ settings }: AppServices) =>
+  settings.getSetting('automatic.logging') !== 'Manual';
+
 /** The dashboard's menu, as things stand now. */
 export function headerMenu(app: AppServices, owner: Owner): MenuItem[] {
-  const { account, history, location, settings, sync } = app;
+  const { account, history, location, sync } = app;
   const syncItem = sync.isSyncInProgress()
     ? { text: 'Cancel Sync', icon: 'refresh-off', choose: () => sync.cancel() }
     : { text: 'Sync', icon: 'refresh', choose: () => sync.syncAll() };
   const suggestions = { text: 'Suggested events', icon: 'bell', choose: () => history.goTo('AlertsPage') };
   return [
     syncItem,
-    ...(settings.getSetting('automatic.logging') === 'Manual' ? [] : [suggestions]),
+    ...(offersSuggestions(app) ? [suggestions] : []),
     {
       text: 'Refresh Location',
       icon: 'current-location',

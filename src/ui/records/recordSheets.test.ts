@@ -35,6 +35,7 @@ class Driver {
     selected: this.selected,
     selectedLogEvents: new SelectedLogEvents(),
     settings: { getSetting: (key: string) => this.settings.get(key) ?? null },
+    toCome: this.#phone.toCome,
     dates: { selectedDayStart: () => at('19 00:00'), selectedDayEnd: () => at('20 00:00') - 1 },
     history: { goTo: (page: PageName) => this.pages.push(page) },
   } as unknown as AppServices;

@@ -169,7 +169,7 @@ const sheets: Record<DutyStatus | 'All', Sheet> = {
   All: {
     title: 'On duty events',
     offers(app) {
-      const hasPowerUnit = app.cache.activePowerUnits().length > 0;
+      const hasPowerUnit = app.cache.hasActivePowerUnit();
       return [
         [FuelLogEvent, hasPowerUnit],
         [vehiclePickup(false), true],
@@ -193,12 +193,12 @@ const sheets: Record<DutyStatus | 'All', Sheet> = {
   OnDutyNotDriving: {
     title: 'On duty events',
     offers(app) {
-      const { cache } = app;
-      const hasPowerUnit = cache.activePowerUnits().length > 0;
+      const { cache, toCome } = app;
+      const hasPowerUnit = cache.hasActivePowerUnit();
       const hasCarrier = cache.list(DriverTerminal).length > 0;
       return [
         [FuelLogEvent, hasPowerUnit],
-        [hasPowerUnit ? trailerPickup : vehiclePickup(true), true],
+        [hasPowerUnit ? trailerPickup : vehiclePickup(true), hasPowerUnit || !toCome.has('log')],
         [vehicleDropoff, cache.driverVehiclesInRange(...selectedDay(app)).length > 0],
         [tripStart, true],
         [tripEnd, cache.activeDriverTrips().length > 0],
