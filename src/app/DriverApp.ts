@@ -10,7 +10,7 @@ import { LogsNavigationPanel } from '../ui/frame/LogsNavigationPanel.ts';
 import { NavigationPanel } from '../ui/frame/NavigationPanel.ts';
 import { Owner } from '../ui/owner.ts';
 import { closeTopmost } from '../ui/shell/overlays.ts';
-import { openMenusAtTop } from '../ui/shell/PageShell.ts';
+import { watchMenus } from '../ui/shell/PageShell.ts';
 import { alert } from '../ui/shell/popups.ts';
 import { toastError } from '../ui/shell/toasts.ts';
 import type { PageHost } from './PageHost.ts';
@@ -47,7 +47,7 @@ export class DriverApp {
       element('headerRoot').replaceChildren(new AppHeader(app, () => pages.showsDays).element);
       element('navigationRoot').replaceChildren(this.#navigation.element);
       element('navigationRightRoot').replaceChildren(this.#days.element);
-      openMenusAtTop();
+      watchMenus();
       showSyncStatus(app.events, element('events'), element('eventMessage'));
       this.#syncWhenPulled(element('refresher') as HTMLIonRefresherElement);
       if (app.account.getLocalUser()) await this.#openDashboard();

@@ -101,7 +101,7 @@ export async function findProblems(textSize: string): Promise<string[]> {
       }
     }
     const filled = centre.querySelectorAll(
-      'main ion-button:not([fill], .removed), main [fill="solid"]:not(.removed)',
+      '#rootPanel ion-button:not([fill], .removed), #rootPanel [fill="solid"]:not(.removed)',
     );
     if (filled.length > 1) problems.add(`${name} has ${filled.length} filled buttons`);
   }

@@ -87,12 +87,14 @@ const shownHeaders = (app: JSHandle<Services>, expected: object) =>
     const isShown = (name: string) => !field(name)?.classList.contains('removed');
     const textOf = (name: string) => (isShown(name) ? (field(name)?.textContent ?? '').trim() : '');
     const shown: Record<string, string> = {};
+    const landmarks = 'main, [role="main"]';
     for (const name of names) {
       await history.goTo(name as PageName);
       const back = isShown('headerNavigationButton') ? '☰' : textOf('headerBackButton');
       const title = isShown('headerLeftButton') ? `‹ ${textOf('headerTitle')} ›` : textOf('headerTitle');
       const icon = field('headerDoneButton')?.querySelector('ion-icon')?.getAttribute('icon') ?? '';
       const done = `${icon.replace('plus', '+')} ${textOf('headerDoneButton')}`;
+      if (document.querySelectorAll(landmarks).length !== 1) console.error(`${name} has no one main part.`);
       shown[navigation.current ?? ''] = `${back} | ${title} | ${done.trim()}`.trim();
     }
     return shown;

@@ -3,7 +3,6 @@ import { offsetFrom } from '../../location/distance.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
-  isPowerUnit,
   statusIcon,
   VehicleInspectionLogEvent,
   vehicleIcon,

@@ -55,10 +55,22 @@ export function setMenuActive(active: boolean): void {
   for (const menu of document.querySelectorAll('ion-menu')) menu.swipeGesture = active;
 }
 
-/** While a menu closes, it takes the focus back from the new page, to its last entry, and would open there next time. */
-export function openMenusAtTop(): void {
-  for (const menu of document.querySelectorAll('ion-menu'))
-    menu.addEventListener('ionWillOpen', () => menu.querySelector('ion-content')?.scrollToTop(0));
+/**
+ * While a menu closes, it takes the focus back from the new page, to its last entry, and would open there next time.
+ * Whoever leaves it without a choice goes on where he was.
+ */
+export function watchMenus(): void {
+  for (const menu of document.querySelectorAll('ion-menu')) {
+    let before: Element | null = null;
+    menu.addEventListener('ionWillOpen', () => {
+      before = document.activeElement;
+      menu.querySelector('ion-content')?.scrollToTop(0);
+    });
+    menu.addEventListener('ionDidClose', ({ detail: { role } }) => {
+      const next = role === undefined ? document.getElementById('rootPanel') : before;
+      (next as HTMLElement | null)?.focus();
+    });
+  }
 }
 
 export async function openLeftMenu(): Promise<void> {
