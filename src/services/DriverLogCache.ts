@@ -37,6 +37,13 @@ const unsigned: Signature = { driverSignature: null, certificationTime: null, ce
 const names = ['codriverName', 'manifestNumbers', 'shipperAndProducts'] as const;
 type Names = Partial<Pick<DriverLog, (typeof names)[number]>>;
 
+/** How the records stood that are about to name something no longer. */
+interface NamesThen {
+  readonly isDriver?: boolean;
+  readonly pairings?: readonly DriverCodriver[];
+  readonly until?: number;
+}
+
 /** A head with what the driver has typed in it, and what it would say without that. */
 interface Head {
   readonly log: DriverLog;
@@ -172,10 +179,10 @@ export class DriverLogCache {
     const { account, cache, toCome } = this.#with;
     if (toCome.has('log') || !account.getLocalUser()) return;
     const isDriver = changedBy === 'driver';
-    if (entity instanceof CargoManifest && isGone) this.#storeNames(namesOfLoad(entity));
+    if (entity instanceof CargoManifest && isGone) this.#storeNames(namesOfLoad(entity), { isDriver });
     if (entity instanceof DriverCargoManifest && !isGone && isDriver && entity.deliveryTime !== null) {
       const load = cache.findByUuid(CargoManifest, entity.cargoManifestUuid);
-      if (load) this.#storeNames(namesOfLoad(load));
+      if (load) this.#storeNames(namesOfLoad(load), { isDriver });
     }
     if (entity instanceof DriverCodriver && (isGone || entity.accepted === false))
       this.#keepCodriver(entity, isGone, isDriver);
@@ -192,12 +199,18 @@ export class DriverLogCache {
     if (!ended) return;
     const codriverName = fullName(ended.codriverFirstName, ended.codriverLastName);
     // Who hears of it days later knows only up to his last change of status that they drove together.
-    const until = isDriver ? null : cache.latestDutyStatus();
-    this.#storeNames({ codriverName }, standing, until?.time ?? undefined);
+    const until = isDriver ? null : cache.latestDutyStatus()?.time;
+    this.#storeNames({ codriverName }, { pairings: standing, until: until ?? undefined });
   }
 
-  /** Stores the heads that don't say yet what they have to say of a load or co-driver. */
-  #storeNames(gone: Names, pairings?: readonly DriverCodriver[], until = Number.POSITIVE_INFINITY): void {
+  /**
+   * Stores the heads that don't say yet what they have to say of a load or co-driver; or still do, though the driver has
+   * deleted his record of it.
+   */
+  #storeNames(
+    gone: Names,
+    { isDriver = false, pairings, until = Number.POSITIVE_INFINITY }: NamesThen,
+  ): void {
     const { cache, dates } = this.#with;
     const zone = dates.getTerminalTimeZone();
     const isNamed = (log: DriverLog) =>
@@ -208,7 +221,8 @@ export class DriverLogCache {
       const { log, typed } = this.#asOfNow(dayStart, zone, pairings);
       const heads = cache.driverLogsForDay(dayStart, zone);
       // What needs no change overrules no signature that another phone has not sent yet.
-      if (isNamed(log) && !heads.some(isNamed)) this.#store(Object.assign(log, unsigned), typed);
+      const isLate = isNamed(log) ? !heads.some(isNamed) : isDriver && heads.some(isNamed);
+      if (isLate) this.#store(Object.assign(log, unsigned), typed);
     }
   }
 }

@@ -9,6 +9,7 @@ import { AccountService } from '../../src/services/AccountService.ts';
 import { DatabaseCleanupRepeatingTask } from '../../src/services/DatabaseCleanupRepeatingTask.ts';
 import { DateManager } from '../../src/services/DateManager.ts';
 import { DefaultExceptionHandler } from '../../src/services/DefaultExceptionHandler.ts';
+import { DriverLogCache } from '../../src/services/DriverLogCache.ts';
 import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
 import { AppEvents } from '../../src/services/events.ts';
 import { LogCache } from '../../src/services/LogCache.ts';
@@ -130,6 +131,7 @@ export class App {
   readonly dates: DateManager;
   readonly cache: LogCache;
   readonly settings: DriverSettingManager;
+  readonly driverLogs: DriverLogCache;
   readonly exceptions: DefaultExceptionHandler;
   readonly activities = [() => this.sync.cancel(), () => this.messages.unsubscribeAll()];
   readonly traces = [{ clear: () => this.toCome.clear() }, { clear: () => this.cache.clear() }];
@@ -160,6 +162,7 @@ export class App {
     this.dates = new DateManager(this);
     this.cache = new LogCache(this);
     this.settings = new DriverSettingManager(this);
+    this.driverLogs = new DriverLogCache(this);
     this.exceptions = new DefaultExceptionHandler(this.account);
   }
 

@@ -4,6 +4,7 @@ import {
   type LoadProgress,
   loadProgresses,
 } from '../../records/index.ts';
+import { deleteOwn } from '../../services/deleteOwn.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { hourMs, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
@@ -93,15 +94,8 @@ function reject(app: AppServices, { uuid }: CargoManifest, afterwards: () => voi
 }
 
 async function remove(app: AppServices, owner: Owner, load: CargoManifest): Promise<void> {
-  const { cache } = app;
   const question =
     'Deleting this load is permenant.  Once deleted you will no longer be able to generate reports about this load.  Are you sure you want to continue?';
   if (!isOwn(app, load) || !(await confirm(owner, 'Are you sure?', question))) return;
-  attempt('Failed to delete CargoManifest record.', 'Delete failed.', () => {
-    // What has been hauled stays in the logs.
-    for (const link of cache.driverCargoManifestsOfManifest(load.uuid)) {
-      if (link.deliveryTime === null) cache.remove(link);
-    }
-    cache.remove(load);
-  });
+  attempt('Failed to delete CargoManifest record.', 'Delete failed.', () => deleteOwn(app, load));
 }

@@ -5,8 +5,8 @@ import {
   type VehicleType,
   vehicleIcon,
 } from '../../records/index.ts';
+import { deleteOwn } from '../../services/deleteOwn.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { truncateToMinute } from '../../time/zones.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
@@ -109,17 +109,8 @@ export class VehicleListPage extends ListPage {
     const question =
       'Deleting this vehicle is permenant.  Once deleted you will no longer be able to generate reports about this vehicle.  Are you sure you want to continue?';
     if (!this.#isOwn(vehicle) || !(await confirm(this.owner, 'Are you sure?', question))) return;
-    const { cache, clock, dates } = this.app;
-    const [dropoffTime, dropoffTimezone] = [truncateToMinute(clock.now()), dates.getTerminalTimeZone()];
-    attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () => {
-      for (const link of cache.driverVehiclesOfVehicle(vehicle.uuid)) {
-        // The logs of past days go on naming it.
-        if ((link.pickupTime ?? 0) >= dates.dayStartDaysAgo(0)) cache.remove(link);
-        else if (link.dropoffTime === null) {
-          cache.update(Object.assign(link.copy(), { dropoffTime, dropoffTimezone }));
-        }
-      }
-      cache.remove(vehicle);
-    });
+    attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () =>
+      deleteOwn(this.app, vehicle),
+    );
   }
 }

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { CargoManifest, type DriverLog, Vehicle } from '../../src/records/index.ts';
+import { deleteOwn } from '../../src/services/deleteOwn.ts';
+import type { App, Phone } from './Phone.ts';
+import { Road } from './Road.ts';
+
+beforeEach(() => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+const inOrder = (names: string | null) => (names ?? '').split(', ').sort().join(' ');
+
+/** Who drove, with which vehicles, what was hauled and how far: "Ben Lee | T1 B7 | 4711 | 300". */
+function inShort(log: DriverLog): string {
+  const loads = inOrder(log.manifestNumbers);
+  const contents = inOrder(log.shipperAndProducts).replaceAll(/Goods | - Acme/g, '');
+  return [
+    inOrder(log.codriverName),
+    `${log.tractorNumbers} ${log.trailerNumbers}`.trim(),
+    loads === contents ? loads : `${loads} with ${contents}`,
+    Math.round(log.driverDistance ?? 0),
+  ].join(' | ');
+}
+
+const vehicle = ({ cache }: App, assetId: string) =>
+  cache.list(Vehicle).find((one) => one.assetId === assetId) as Vehicle;
+const load = ({ cache }: App, uuid: string) => cache.findByUuid(CargoManifest, uuid) as CargoManifest;
+
+/** From five on Monday morning, in truck T1 with 1000 miles, to the evening of the last day; with the heads that are true then. */
+const stories: [name: string, heads: string[], happens: (road: Road, app: App) => unknown][] = [
+  [
+    'loads without a schedule are delivered and dropped',
+    [' | T1 | 11 12 | 300'],
+    async (road, app) => {
+      road.takeLoad(app, '11');
+      await road.drive(app, '09:00', 1100);
+      road.deliverLoad(app, '11');
+      road.takeLoad(app, '12');
+      await road.drive(app, '12:00', 1300);
+      road.deliverLoad(app, '12', 'Dropped');
+    },
+  ],
+  [
+    'a load is given to another driver on the second day',
+    [' | T1 | 11 12 | 200', ' | T1 | 11 | 100'],
+    async (road, app) => {
+      road.takeLoad(app, '11');
+      await road.drive(app, '09:00', 1100);
+      await road.until('05:00');
+      road.takeLoad(app, '12');
+      road.giveLoadToBen('11');
+      await road.drive(app, '09:00', 1300);
+    },
+  ],
+  [
+    'the carrier deletes a load and a trailer that are in use',
+    [' | T1 B7 | 11 | 200', ' | T1 B7 | 11 | 100'],
+    async (road, app) => {
+      road.takeVehicle(app, 'B7', 'Trailer');
+      road.takeLoad(app, '11');
+      await road.drive(app, '09:00', 1100);
+      await road.until('05:00');
+      await road.drive(app, '06:00', 1150);
+      road.changeLoad('11', null);
+      road.server.operator.remove(vehicle(app, 'B7'));
+      await road.drive(app, '09:00', 1300);
+    },
+  ],
+  [
+    'the driver deletes a load and a trailer, those of today because they were mistyped',
+    [' | T1 B7 | 11 98 | 200', ' | T1 B7 | 98 | 100'],
+    async (road, app) => {
+      app.cache.add(road.newLoad('98'));
+      app.cache.add(road.newLoad('99'));
+      road.takeVehicle(app, 'B7', 'Trailer');
+      road.takeLoad(app, '98');
+      await road.drive(app, '09:00', 1100);
+      await road.until('05:00');
+      road.takeVehicle(app, 'B8', 'Trailer');
+      road.takeLoad(app, '99');
+      road.takeLoad(app, '11');
+      await road.drive(app, '08:00', 1300);
+      road.deliverLoad(app, '11');
+      for (const own of [vehicle(app, 'B7'), vehicle(app, 'B8'), load(app, '98'), load(app, '99')])
+        deleteOwn(app, own);
+    },
+  ],
+  ...(['Ann', 'Ben'] as const).map((name): (typeof stories)[number] => [
+    `${name} ends the pairing on the second day`,
+    [' | T1 |  | 0', 'Ben Lee | T1 |  | 200', 'Ben Lee | T1 |  | 100'],
+    async (road, app) => {
+      await road.pair(app);
+      await road.drive(app, '09:00', 1100);
+      await road.until('05:00');
+      await road.drive(app, '09:00', 1300);
+      road.endPairing(name === 'Ann' ? app : 'Ben');
+      await road.until('05:00');
+    },
+  ]),
+  [
+    'a drive goes over midnight',
+    [' | T1 |  | 200', ' | T1 |  | 100'],
+    async (road, app) => {
+      await road.until('21:59');
+      await road.drive(app, '04:00', 1300);
+    },
+  ],
+  [
+    'a reading is corrected',
+    [' | T1 |  | 290'],
+    async (road, app) => {
+      const arrival = await road.drive(app, '09:00', 1300);
+      await road.settle();
+      app.cache.update(Object.assign(arrival.copy(), { odometer: 1290 }));
+    },
+  ],
+];
+
+const signatures = ['is signed', 'was signed in the morning'];
+for (const [index, signature] of signatures.entries()) {
+  test.each(stories)(`%s, before and after the day ${signature}`, async (_name, heads, happens) => {
+    const road = new Road();
+    const phone = await road.openPhone();
+    for (const number of ['11', '12']) road.assignLoad(number);
+    await road.settle();
+    road.takeVehicle(phone.app, 'T1');
+    road.change(phone.app, 'OnDutyNotDriving', 1000);
+    if (index === 1) road.sign(phone.app);
+    await happens(road, phone.app);
+    await road.until('18:00');
+
+    const days = heads.map((_, daysAgo) => daysAgo);
+    const read = (where: string, { app }: Phone, isSigned: boolean) => {
+      const logs = days.map((daysAgo) => road.head(app, daysAgo));
+      expect(logs.map(inShort), where).toEqual(heads);
+      expect(
+        logs.map(({ driverSignature }) => driverSignature !== null),
+        where,
+      ).toEqual(heads.map(() => isSigned));
+    };
+    const sign = async ({ app }: Phone) => {
+      for (const daysAgo of days) road.sign(app, daysAgo);
+      await road.settle();
+    };
+    const readEverywhere = async (isSigned: boolean) => {
+      read('on the same phone', phone, isSigned);
+      phone.app.keys.remove('last.db.cleanup');
+      phone.restart();
+      await road.time.pass(120_000);
+      read('after a restart', phone, isSigned);
+      phone.app.account.signOut();
+      await road.settle();
+      await road.signIn(phone);
+      read('after a new sign-in', phone, isSigned);
+      const other = await road.openPhone();
+      read('on another phone', other, isSigned);
+      return other;
+    };
+    const other = await readEverywhere(false);
+    await sign(phone);
+    await readEverywhere(true);
+    await sign(other);
+    await readEverywhere(true);
+  });
+}
