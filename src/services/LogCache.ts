@@ -200,10 +200,9 @@ export class LogCache extends EntityCache {
 
   /** When the driver took another power unit than the one before. */
   changesOfPowerUnit(): number[] {
-    const typeOf = ({ vehicleType, vehicleUuid }: DriverVehicle) =>
-      this.findByUuid(Vehicle, vehicleUuid)?.type ?? vehicleType;
-    const trucks = this.list(DriverVehicle).filter((link) => {
-      const type = typeOf(link);
+    const trucks = this.list(DriverVehicle).filter(({ vehicleType, vehicleUuid }) => {
+      // A carrier may have thousands of vehicles to look through.
+      const type = vehicleType ?? this.findByUuid(Vehicle, vehicleUuid)?.type ?? null;
       return type !== null && isPowerUnit(type);
     });
     return trucks.flatMap(({ pickupTime, vehicleUuid }, index) =>
