@@ -217,3 +217,31 @@ test('the graph shows again the change whose records were looked at, without the
   await expect(title(page)).toHaveText('06:30 AM');
   await expect(box(page, 'comments')).toHaveValue('');
 });
+
+test('after a change of units, a reading that is typed over has the unit that suits it', async ({ page }) => {
+  await open(page, 'LogsPage');
+  const ofToday = () =>
+    app.evaluate(({ cache, dates }) =>
+      cache
+        .dutyStatusEventsBetween(dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0))
+        .slice(-2)
+        .map(({ odometer, odometerUnits }) => `${odometer} ${odometerUnits}`),
+    );
+  await app.evaluate(({ cache, history, settings }) => {
+    for (const change of cache.dutyStatusEvents())
+      cache.update(Object.assign(change.copy(), { odometer: 412_400, odometerUnits: 'MILE' }));
+    settings.setSetting('units.of.measure', 'Metric');
+    return history.goTo('EditLogsPage');
+  });
+  await expect(title(page)).toHaveText('06:00 AM');
+  const odometer = box(page, 'odometer');
+  // Interrupted half way, the driver still corrects what had stood there.
+  await odometer.fill('41');
+  await page.getByRole('button', { name: 'Next' }).tap();
+  await odometer.fill('663710');
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(odometer).toHaveValue('41');
+  await odometer.fill('412410');
+  await tapDone(page);
+  await expect.poll(ofToday).toEqual(['663710 KM', '412410 MILE']);
+});

@@ -337,7 +337,8 @@ test('the head of a day keeps what was entered, and goes on with the day for the
   await expect(title(page)).toHaveText('Tue Oct 13');
   await expect(field(page, 'driverDistance')).toContainText('Driver Mi:');
   await enter(page, { codriver: 'Sam Reed', driverDistance: '' });
-  await saved(page);
+  await tapDone(page);
+  await expect(box(page, 'codriver')).toBeHidden();
   const head = await app.evaluate(({ cache, dates, driverLogs }) => {
     const latest = cache.latestDutyStatus()?.copy();
     if (latest) cache.update(Object.assign(latest, { odometer: 412_055, odometerUnits: 'MILE' }));
