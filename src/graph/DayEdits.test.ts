@@ -3,7 +3,7 @@ import { inTimeOrder } from '../hos/duty.ts';
 import { changes } from '../hos/testing/logDays.ts';
 import { type DutyStatus, shortStatus } from '../records/index.ts';
 import { formatInZone } from '../time/formats.ts';
-import { endOfDayInZone, minuteMs, startOfDayInZone } from '../time/zones.ts';
+import { endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
 import { DayEdits } from './DayEdits.ts';
 
 const zone = 'America/Chicago';
@@ -12,14 +12,19 @@ const springForward = Date.UTC(2026, 2, 8, 18);
 const fallBack = Date.UTC(2026, 10, 1, 18);
 
 /** The day as "OF 5:30 DR 2:00", its status changes in places called A, B, C … */
-function edit(text: string, resolution: 1 | 15 = 1, instant = autumnDay) {
+function edit(text: string, resolution: 1 | 15 = 1, instant = autumnDay, latest = Number.POSITIVE_INFINITY) {
   const start = startOfDayInZone(instant, zone);
   const events = inTimeOrder(changes(text, start, zone));
   events.forEach((event, index) => {
     event.city = String.fromCharCode(65 + index);
   });
   const day = { start, zone, end: endOfDayInZone(start, zone), statusAtStart: 'OffDuty', events } as const;
-  return new DayEdits(day, () => ({ city: 'here', state: 'NM' }), resolution);
+  return new DayEdits(
+    day,
+    () => ({ city: 'here', state: 'NM' }),
+    resolution,
+    () => latest,
+  );
 }
 
 const hours = (time: string) => {
@@ -102,6 +107,18 @@ describe('a tap', () => {
     expect(edits.selected?.city ?? null).toBe(place);
     expect([...edits.addedEvents]).toEqual(edits.selected ? [edits.selected] : []);
   });
+});
+
+test('nothing is moved or added ahead of time, but what lies there already can come forward', () => {
+  const noon = startOfDayInZone(autumnDay, zone) + 12 * hourMs;
+  const edits = edit('OF 9:00 DR 9:00 ON 0:00', 15, autumnDay, noon);
+  edits.addEventAt(12.25, 'OffDuty');
+  edits.selectEvent(edits.editedEvents[2] ?? null);
+  edits.dragTime(12.25);
+  expect(shown(edits)).toBe('OF 00:00 DR 09:00 ON 18:00');
+  edits.dragTime(12);
+  edits.addEventAt(11.75, 'OffDuty');
+  expect(shown(edits)).toBe('OF 00:00 DR 09:00 OF 11:45 ON 12:00');
 });
 
 test('deleting goes on with the change after, then with the one before, then with none', () => {

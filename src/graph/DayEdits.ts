@@ -29,6 +29,8 @@ export class DayEdits {
     /** Where the driver is, for a change without any other near it. */
     private readonly lastKnownPlace: () => Place | null,
     private readonly resolutionMinutes: 1 | 15,
+    /** What lies further ahead can't be entered yet. */
+    private readonly latestTime = () => Number.POSITIVE_INFINITY,
   ) {
     this.#events = [...loaded.events];
   }
@@ -75,7 +77,10 @@ export class DayEdits {
     this.changedEvents.add(event);
   }
 
-  /** Moves the selected change to a time of day, but never past a neighbour; without room between them it stays. */
+  /**
+   * Moves the selected change to a time of day, but never past a neighbour, nor ahead of time; without room between them it
+   * stays.
+   */
   dragTime(hours: number): void {
     const event = this.#selected;
     if (event === null) return;
@@ -85,8 +90,9 @@ export class DayEdits {
     if ((previous !== null && pointed < previous) || (next !== null && pointed > next)) return;
     const earliest = previous === null ? this.loaded.start : Math.ceil(previous / minuteMs + 1) * minuteMs;
     const latest = next === null ? this.#timeAt(24) : Math.floor(next / minuteMs - 1) * minuteMs;
-    if (earliest > latest) return;
-    event.time = Math.min(Math.max(this.#timeAt(hours, event.time), earliest), latest);
+    const time = Math.min(Math.max(this.#timeAt(hours, event.time), earliest), latest);
+    if (earliest > latest || time > this.latestTime()) return;
+    event.time = time;
     this.#changeSelected(event);
   }
 
@@ -100,6 +106,7 @@ export class DayEdits {
   /** Adds a change and selects it, unless the minute has one already. */
   addEventAt(hours: number, status: DutyStatus): void {
     const time = this.#timeAt(hours);
+    if (time > this.latestTime()) return;
     if (this.#events.some((event) => minuteOf(event.time) === minuteOf(time))) return;
     const place = this.#placeFor(time, status);
     const event = new DutyStatusLogEvent({ status, time, timezone: this.loaded.zone, ...place }) as DutyEvent;

@@ -8,6 +8,12 @@ export const halfStep = quarterHour / 2;
 /** A change of duty status with its time known. */
 export type DutyEvent = DutyStatusLogEvent & { time: number };
 
+/**
+ * No change of status begins later than that: it may have been rounded up, or entered a little early. It counts at once.
+ * One that is stored for a later time counts from then on.
+ */
+export const latestChangeTime = (now: number): number => now + quarterHour;
+
 /** Opens or closes a span of time with the status in force. */
 export const boundaryEvent = (time: number, timezone: ZoneId, status: DutyStatus | null): DutyEvent =>
   new DutyStatusLogEvent({ time, timezone, status }) as DutyEvent;

@@ -37,8 +37,7 @@ test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
   'who drives on for the time shown breaks no limit of %s, and who drives a minute longer does',
   (country) => {
     for (let seed = 1; seed <= 300; seed++) {
-      const { events: all, now, settings, zone } = someLife(country, new Random(seed));
-      const events = all.filter(({ time }) => (time ?? 0) <= now + 15 * minuteMs);
+      const { events, now, settings, zone } = someLife(country, new Random(seed));
       const rules = chosenRuleSet(storedSettings(settings));
       if (!rules) throw new Error('No rule set');
       const from = Math.max(now, ...events.map(({ time }) => time ?? 0));

@@ -1,5 +1,5 @@
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { dayStartAfter, quarterHour, truncateToMinute, type ZoneId } from '../time/zones.ts';
+import { dayStartAfter, truncateToMinute, type ZoneId } from '../time/zones.ts';
 import { breakIsDue } from './checks.ts';
 import { minutesBetween } from './duty.ts';
 import type { RuleSet } from './RuleSet.ts';
@@ -10,10 +10,9 @@ import { validate } from './validate.ts';
  * moment ahead. So whoever is told how long he may drive finds the same in his log afterwards.
  */
 function driveOn(rules: RuleSet, history: readonly DutyStatusLogEvent[], zone: ZoneId, now: number) {
-  const begun = history.filter(({ time }) => (time ?? 0) <= now + quarterHour);
-  const from = Math.max(truncateToMinute(now), ...begun.map(({ time }) => time ?? 0));
+  const from = Math.max(truncateToMinute(now), ...history.map(({ time }) => time ?? 0));
   const drive = new DutyStatusLogEvent({ time: from, timezone: zone, status: 'Driving' });
-  const events = [drive, ...begun.filter(({ time }) => time !== from)];
+  const events = [drive, ...history.filter(({ time }) => time !== from)];
   const violationsOn = (day: number) =>
     validate(rules, day, zone, events, null, from).messages.flatMap((one) => {
       const [start, end] = [one.violation_start_time ?? 0, one.violation_end_time ?? 0];

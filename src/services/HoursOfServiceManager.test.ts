@@ -95,6 +95,16 @@ test('a night counts up to the change that was rounded up to midnight', () => {
   expect(manager({}, [], night, day - 7 * minuteMs).timeLeft()?.drivingLeft).toBe(11 * 60);
 });
 
+test('a change that is stored for later counts a quarter of an hour before its time', () => {
+  const stored = changes('OF 6:00 DR 3:00 OF 11:00 DR 4:00', day, zone);
+  const seenAt = (hours: number) => {
+    const hos = manager({}, [], stored, day + hours * hourMs);
+    return [hos.timeLeft()?.drivingLeft, hos.today().events.length, hos.today().end - day];
+  };
+  expect(seenAt(12)).toEqual([8 * 60, 3, 12 * hourMs]);
+  expect(seenAt(19.75)).toEqual([11 * 60, 4, 20 * hourMs]);
+});
+
 test('a limit that is switched off brings no reminder, and no more hours either', () => {
   const bus = { RestartOption: '395.5 - Passenger Carrying Vehicle', DrivingValidationEnabled: 'false' };
   const hoursUntil = (instant: number | null) => instant && (instant - day) / hourMs - 5 * 24;

@@ -1,5 +1,5 @@
 import type { LogDay } from '../graph/DayGrid.ts';
-import { type DutyEvent, inTimeOrder, lastEventBefore } from '../hos/duty.ts';
+import { type DutyEvent, inTimeOrder, lastEventBefore, latestChangeTime } from '../hos/duty.ts';
 import type { HOSValidationResult } from '../hos/HOSSummary.ts';
 import { nextViolation, type TimeLeft, timeLeft } from '../hos/lookAhead.ts';
 import { messagesInRange } from '../hos/messages.ts';
@@ -92,16 +92,18 @@ export class HoursOfServiceManager {
     return this.#lookAhead(withAllLimits(this.#with.settings), timeLeft);
   }
 
-  /** Where the log will show the next violation if the driver stays at the wheel. */
-  nextViolation(): number | null {
-    return this.#lookAhead(this.#with.settings, nextViolation);
+  /** Where the log will show the next violation after that instant if the driver stays at the wheel. */
+  nextViolation(after = this.#with.clock.now()): number | null {
+    return this.#lookAhead(this.#with.settings, nextViolation, after);
   }
 
-  #lookAhead<T>(settings: Settings, look: (...of: Parameters<typeof timeLeft>) => T): T | null {
-    const { clock, dates } = this.#with;
-    const [now, zone] = [clock.now(), dates.getTerminalTimeZone()];
-    // The latest change may have been rounded up to midnight.
-    const history = this.#historyOf(now, zone, dayStartAfter(now, 1, zone));
+  #lookAhead<T>(
+    settings: Settings,
+    look: (...of: Parameters<typeof timeLeft>) => T,
+    now = this.#with.clock.now(),
+  ): T | null {
+    const zone = this.#with.dates.getTerminalTimeZone();
+    const history = this.#historyOf(now, zone, latestChangeTime(now));
     return this.#judge(settings, (rules) => look(rules, history, zone, now));
   }
 
@@ -111,10 +113,16 @@ export class HoursOfServiceManager {
     return cache.dutyStatusEventsBetween(dayStartAfter(instant, -cache.minDays, zone), end);
   }
 
-  /** The log of the day that holds the instant. */
-  logDay(instant: number, zone: ZoneId): JudgeableDay {
+  /** Today's log as it counts now: without what is stored for later. */
+  today(): JudgeableDay {
+    const { clock, dates } = this.#with;
+    return this.logDay(clock.now(), dates.getTerminalTimeZone(), latestChangeTime(clock.now()));
+  }
+
+  /** The log of the day that holds the instant, with the changes up to `latest`. */
+  logDay(instant: number, zone: ZoneId, latest = Number.POSITIVE_INFINITY): JudgeableDay {
     const start = startOfDayInZone(instant, zone);
-    const changes = this.#historyOf(start, zone, endOfDayInZone(start, zone));
+    const changes = this.#historyOf(start, zone, Math.min(endOfDayInZone(start, zone), latest));
     const history = inTimeOrder(changes);
     return {
       start,

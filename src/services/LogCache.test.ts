@@ -45,6 +45,7 @@ test('the change of status that is in force at an instant, and the one before it
     times.map((time) => find(time)?.comments ?? '-').join('');
   expect(found((time) => cache.dutyStatusAt(time))).toBe('-aabdd');
   expect(found((time) => cache.previousDutyStatus(time))).toBe('--aab-');
+  add(status('for later', '20 12:16'));
   expect(cache.latestDutyStatus()?.comments).toBe('d');
   expect([cache.dutyStatusValueAt(at('20 05:00')), cache.dutyStatusValueAt(at('20 07:00'))]).toEqual([
     'OffDuty',

@@ -1,3 +1,4 @@
+import { latestChangeTime } from '../hos/duty.ts';
 import {
   Address,
   CargoManifest,
@@ -108,8 +109,9 @@ export class LogCache extends EntityCache {
     return this.dutyStatusEvents().filter(isWithin(start, end));
   }
 
+  /** The change of status that counts now. */
   latestDutyStatus(): DutyStatusLogEvent | null {
-    return this.dutyStatusEvents()[0] ?? null;
+    return this.dutyStatusAt(latestChangeTime(this.with.clock.now()));
   }
 
   /** The change of status that is in force at that instant. */

@@ -44,7 +44,7 @@ function phone(now: string, history: string, start = midnight) {
   };
   const cache = {
     minDays: 15,
-    dutyStatusAt: () => newestFirst[0] ?? null,
+    latestDutyStatus: () => newestFirst[0] ?? null,
     dutyStatusEventsBetween: (from: number, to: number) => newestFirst.filter(isWithin(from, to)),
     nonDutyEventsInRange: (from: number, to: number) => records.filter(isWithin(from, to)),
   };

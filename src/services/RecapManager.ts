@@ -10,7 +10,7 @@ import {
   type RecordBase,
 } from '../records/index.ts';
 import { format } from '../time/formats.ts';
-import { hasPassed, minuteMs, quarterHour, sameDateInZone } from '../time/zones.ts';
+import { hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { SettingKey } from './DriverSettingManager.ts';
 import type { AppEvents } from './events.ts';
@@ -24,9 +24,9 @@ interface RecapSurroundings {
   readonly events: AppEvents;
   readonly tasks: Pick<TaskManager, 'addTask'>;
   readonly notifications: Pick<LocalNotification, 'cancelAll' | 'schedule' | 'withdraw'>;
-  readonly cache: Pick<LogCache, 'dutyStatusAt'>;
+  readonly cache: Pick<LogCache, 'latestDutyStatus'>;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
-  readonly hos: Pick<HoursOfServiceManager, 'judgeDay' | 'logDay' | 'nextViolation'>;
+  readonly hos: Pick<HoursOfServiceManager, 'judgeDay' | 'nextViolation' | 'today'>;
 }
 
 const burstPause = 1000;
@@ -102,8 +102,8 @@ export class RecapManager {
   }
 
   #recompute(): void {
-    const { cache, clock, dates, events, hos, notifications } = this.#with;
-    const today = hos.logDay(clock.now(), dates.getTerminalTimeZone());
+    const { cache, events, hos, notifications } = this.#with;
+    const today = hos.today();
     const result = hos.judgeDay(today);
     if (!result) return;
     events.fire('RecapUpdateEvent', {
@@ -116,7 +116,7 @@ export class RecapManager {
       ),
     });
 
-    if (cache.dutyStatusAt(clock.now() + quarterHour)?.status === 'Driving') this.#remind();
+    if (cache.latestDutyStatus()?.status === 'Driving') this.#remind();
     else notifications.cancelAll();
   }
 

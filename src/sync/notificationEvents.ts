@@ -2,15 +2,24 @@ import {
   DutyStatusLogEvent,
   DutyStatusNotification,
   IdGenerator,
+  type LogEvent,
   type Notification,
   StateLineLogEvent,
   StateLineNotification,
 } from '../records/index.ts';
+import { truncateToMinute } from '../time/zones.ts';
 
 /** The same on every phone of the driver, so that the server knows their events for one. */
 function eventUuid({ id, time }: Notification, driverUuid: string): string {
   const digits = [time, id].map((number) => (number ?? 0).toString(16).toUpperCase());
   return IdGenerator.idWith(driverUuid, digits.join('').padStart(20, '0').slice(-20));
+}
+
+/** Whether the change came from a notification, and still has the minute that this named. */
+export function isReported({ time, uuid }: LogEvent): boolean {
+  const digits = uuid?.split('-').at(-1)?.replace(/^0+/, '') ?? '';
+  const [reported, own] = [Number.parseInt(digits.slice(0, 11), 16), time ?? 0];
+  return truncateToMinute(reported) === truncateToMinute(own);
 }
 
 /** What the driver's log says of a notification once it is accepted; null where it says nothing. */

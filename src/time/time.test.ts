@@ -11,6 +11,7 @@ import {
   sameDayInZone,
   sameZone,
   setTimeOfDayInZone,
+  shownBetween,
   startOfDayInZone,
   zoneWallClockToZone,
 } from './zones.ts';
@@ -93,6 +94,16 @@ describe('days', () => {
     expect(sameDayInZone(longDay, longDay + dayMs, chicago)).toBe(true);
     expect(sameDayInZone(longDay, longDay + dayMs + 1, chicago)).toBe(false);
     expect(sameDayInZone(longDay + 3 * dayMs, longDay + 4 * dayMs, chicago)).toBe(false);
+  });
+
+  test('clocks that go back show the same hour twice', () => {
+    const shown = (from: string, to: string) => {
+      const { min, max } = shownBetween(at(from), at(to), chicago);
+      return `${min?.toPlainTime()} to ${max?.toPlainTime()}`;
+    };
+    expect(shown('2026-10-31T06:30Z', '2026-10-31T06:50Z')).toBe('01:30:00 to 01:50:00');
+    expect(shown('2026-11-01T06:30Z', '2026-11-01T07:05Z')).toBe('01:00:00 to 01:59:00');
+    expect(shown('2026-11-01T05:00Z', '2026-11-01T18:00Z')).toBe('00:00:00 to 12:00:00');
   });
 
   test('minute 60 is the next hour', () => {

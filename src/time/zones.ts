@@ -129,6 +129,15 @@ export function instantAt(time: Temporal.PlainDateTime, zone: ZoneId, near: numb
   return inZone(near, zone).with({ year, month, day, hour, minute, second, millisecond }).epochMilliseconds;
 }
 
+/** The earliest and the latest time that the clocks show between two instants, also if an hour comes twice meanwhile. */
+export function shownBetween(from: number, to: number, zone: ZoneId) {
+  const change = inZone(to, zone).getTimeZoneTransition('previous')?.epochMilliseconds ?? from;
+  const instants = change > from ? [from, change - minuteMs, change, to] : [from, to];
+  const times = instants.map((instant) => inZone(instant, zone).toPlainDateTime());
+  const [min = null] = times.sort(Temporal.PlainDateTime.compare);
+  return { min, max: times.at(-1) ?? null };
+}
+
 /** A field past its range carries on: minute 60 is the next hour's minute 0. */
 export function setTimeOfDayInZone(
   instant: number,

@@ -1,5 +1,6 @@
 import bellFilled from '@tabler/icons/filled/bell.svg?raw';
 import { CircleChart } from '../../graph/CircleChart.ts';
+import { latestChangeTime } from '../../hos/duty.ts';
 import {
   DriverCargoManifest,
   DriverSetting,
@@ -7,6 +8,7 @@ import {
   DriverTrip,
   DriverVehicle,
   type DutyStatus,
+  isWithin,
   LogEvent,
   type LogEventItem,
   logEventItems,
@@ -16,7 +18,7 @@ import {
 import type { AppEventDetails } from '../../services/events.ts';
 import type { RepeatingTask } from '../../services/TaskManager.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
-import { endOfDayInZone, quarterHour, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
+import { endOfDayInZone, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, Template } from '../../ui/binder.ts';
 import { renderedList } from '../../ui/fields/RenderedList.ts';
@@ -254,8 +256,7 @@ export class DashboardPage extends Page {
     const firstDay = startOfDate(dates.firstAllowedDay(), dates.getTerminalTimeZone());
     const oldestShown = cache.dutyStatusEvents()[periodsShown - 1]?.time ?? 0;
     const from = Math.max(firstDay, oldestShown);
-    const to = clock.now() + quarterHour;
-    const events = cache.allLogEvents().filter(({ time }) => time !== null && time >= from && time <= to);
+    const events = cache.allLogEvents().filter(isWithin(from, latestChangeTime(clock.now())));
     const periods = logEventItems(events, clock.now()).reverse();
     this.view.timeline.items = periods;
     this.#status = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');

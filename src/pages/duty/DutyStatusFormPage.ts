@@ -1,4 +1,5 @@
 import { statusBadge } from '../../graph/statusBadge.ts';
+import { latestChangeTime } from '../../hos/duty.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import {
   type Address,
@@ -13,7 +14,9 @@ import {
   RegionTables,
   statusTitle,
 } from '../../records/index.ts';
-import { endOfDayInZone, quarterHour, startOfDayInZone } from '../../time/zones.ts';
+import { makeRoom } from '../../sync/addReported.ts';
+import { isReported } from '../../sync/notificationEvents.ts';
+import { endOfDayInZone, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
@@ -24,7 +27,7 @@ import { block, formOf, messages, result, row, wideButton } from '../../ui/forms
 import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
-import { timeRow, wallClock } from '../../ui/forms/times.ts';
+import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 import { Owner } from '../../ui/owner.ts';
 import { openDestinationForm } from '../../ui/records/destination.ts';
@@ -83,7 +86,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     this.#badge.slot = 'end';
     view.status.row.append(this.#badge);
     view.refreshLocationButton.fill = 'outline';
-    this.#limitTime(event);
+    view.time.limit = () => this.#limitTime(event);
 
     view.city.onChange(() => {
       this.#refresh.stop();
@@ -105,17 +108,17 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
 
   /** A stored change stays on its day, between the changes around it. */
   #limitTime(event: DutyStatusLogEvent): void {
-    const { cache, dates } = this.app;
+    const { cache, clock, dates } = this.app;
     const zone = dates.getTerminalTimeZone();
-    let [earliest, latest] = [dates.selectedDayStart(), dates.dayEndAfterSelected(1)];
-    latest = Math.min(latest, this.app.clock.now() + quarterHour);
+    let earliest = dates.selectedDayStart();
+    let latest = Math.min(dates.dayEndAfterSelected(1), latestChangeTime(clock.now()));
     if (event.id !== null && event.time !== null) {
       const { previous, next } = neighbours(cache, event);
       earliest = Math.max(startOfDayInZone(event.time, zone), previous?.time ?? 0);
       latest = Math.min(latest, endOfDayInZone(event.time, zone), next?.time ?? Number.POSITIVE_INFINITY);
     }
-    this.view.time.min = wallClock(earliest, zone);
-    this.view.time.max = wallClock(latest, zone);
+    // One that is stored for later can only come forward.
+    Object.assign(this.view.time, shownBetween(Math.min(earliest, latest), latest, zone));
   }
 
   #showStatus(): void {
@@ -175,6 +178,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
 
     const question = odometerQuestion(record, neighbours(cache, record).previous);
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
+    if (record.id === null && isReported(record)) makeRoom(cache, record);
     if (!cache.isDuplicateLogEvent(record)) return true;
     await alertOfDuplicate(this.owner);
     return false;

@@ -1,6 +1,6 @@
 import { DayEdits } from '../../graph/DayEdits.ts';
 import { EditLogGraph } from '../../graph/EditLogGraph.ts';
-import type { DutyEvent } from '../../hos/duty.ts';
+import { type DutyEvent, latestChangeTime } from '../../hos/duty.ts';
 import { type Address, isBlank } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
@@ -86,6 +86,7 @@ export class EditLogsPage extends FormPage {
       { ...day, events },
       () => location.currentAddress,
       dates.timeResolutionMinutes(),
+      () => latestChangeTime(this.app.clock.now()),
     );
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {

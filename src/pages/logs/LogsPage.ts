@@ -1,5 +1,6 @@
 import { DailySummary } from '../../graph/DailySummary.ts';
 import { LogGraph } from '../../graph/LogGraph.ts';
+import { latestChangeTime } from '../../hos/duty.ts';
 import {
   type DriverLog,
   DutyStatusLogEvent,
@@ -65,7 +66,7 @@ export class LogsPage extends DayView {
 
   protected showDay(judged: SelectedDay): void {
     const { periods, records, summary, violations } = judged;
-    const { canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
+    const { addDutyStatusButton, canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
     this.#showHeader(this.log);
     canvasPanel.drawViolations(violations);
     this.#judged = judged;
@@ -77,6 +78,7 @@ export class LogsPage extends DayView {
       .map((period) => dutyStatusRow(this.app, period, this.log.timezone));
     const hasRecords = records.some((record) => !(record instanceof DutyStatusLogEvent));
     show(showAllButton, hasRecords);
+    show(addDutyStatusButton, judged.day.start <= latestChangeTime(this.app.clock.now()));
   }
 
   #showHeader(log: DriverLog): void {

@@ -9,6 +9,7 @@ import {
   StateLineNotification,
   shownNumber,
 } from '../../records/index.ts';
+import { addReported } from '../../sync/addReported.ts';
 import { toLogEvent } from '../../sync/notificationEvents.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { sameDayInZone } from '../../time/zones.ts';
@@ -87,20 +88,17 @@ export class AlertsPage extends ListPage {
     // A second tap comes before the row has gone.
     const event = cache.findCached(notification) && toLogEvent(notification, account.driverUuid());
     if (!event) return;
-    if (cache.isDuplicateLogEvent(event)) {
+    attempt('Failed to save log event and delete notification', 'Error: data not saved.', () => {
+      if (addReported(cache, event)) {
+        this.#remove(notification);
+        return;
+      }
       alert(
         this.owner,
         'Duplicate event',
         'A duplicate event already exists for this date and time, please change the time, or delete the duplicate.',
       );
-      return;
-    }
-    const isSaved = attempt(
-      'Failed to save log event and delete notification',
-      'Error: data not saved.',
-      () => cache.add(event),
-    );
-    if (isSaved) this.#remove(notification);
+    });
   }
 
   #remove(notification: Notification): void {

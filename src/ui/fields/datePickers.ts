@@ -49,6 +49,8 @@ const chosen = (picker: HTMLIonDatetimeElement) => Temporal.PlainDateTime.from(S
 export class DateTimePickerTextBox extends ChoiceField<Temporal.PlainDateTime | null> {
   min: Temporal.PlainDateTime | null = null;
   max: Temporal.PlainDateTime | null = null;
+  /** Sets limits that move with the time. */
+  limit = () => {};
   required = true;
   /** Where the wheels of an empty box begin: now, on the clock that it shows. */
   now = () => Temporal.Now.plainDateTimeISO();
@@ -72,11 +74,13 @@ export class DateTimePickerTextBox extends ChoiceField<Temporal.PlainDateTime | 
   }
 
   protected override parse(text: string): Temporal.PlainDateTime | null {
+    this.limit();
     const value = parseDateTime(text, DateTimePickerTextBox.pattern);
     return value !== null && isWithin(value, this, Temporal.PlainDateTime.compare) ? value : null;
   }
 
   protected override async open(): Promise<void> {
+    this.limit();
     const picker = wheels('date-time', this.value ?? this.now(), this);
     if (await choose(this.owner, this.row, this.title, picker)) this.choose(chosen(picker));
   }

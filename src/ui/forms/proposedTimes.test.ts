@@ -1,63 +1,68 @@
 import { expect, test } from 'vitest';
-import {
-  CargoLogEvent,
-  type DutyStatus,
-  DutyStatusLogEvent,
-  FuelLogEvent,
-  type LogEvent,
-  type RecordClass,
-  StateLineLogEvent,
-  VehicleLogEvent,
-} from '../../records/index.ts';
+import { inTimeOrder } from '../../hos/duty.ts';
+import { changes } from '../../hos/testing/logDays.ts';
+import { DutyStatusLogEvent } from '../../records/index.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { timeOfNewRecord, timeOfNewStatus } from './proposedTimes.ts';
 
-const quarter = 15 * minuteMs;
-
-/** A log that counts in quarters of an hour, with a change of status. */
-function logAt(now: string, [status, time]: [DutyStatus, string], passed: string | null = null): AppServices {
+/** A log whose changes begin at six in the evening: "DR 0:17 SB 0:00". */
+function logAt(now: string, log: string, { minutes = 15, limit = '', passed = '' } = {}): AppServices {
   const { cache, clock } = new TestPhone();
-  clock.advance(at(`20 ${now}`) - clock.now());
-  cache.add(event(DutyStatusLogEvent, { time: at('20 06:00'), status: 'OffDuty' }));
-  cache.add(event(DutyStatusLogEvent, { time: at(`20 ${time}`), status }));
-  const selected = passed && event(DutyStatusLogEvent, { time: at(`20 ${passed}`) });
+  clock.advance(at(now) - clock.now());
+  for (const { status, time } of inTimeOrder(changes(log, at('20 18:00'), zone)))
+    cache.add(event(DutyStatusLogEvent, { status, time }));
+  const step = minutes * minuteMs;
   return {
     cache,
     clock,
     dates: {
       getTerminalTimeZone: () => zone,
-      roundTime: (time: number) => Math.round(time / quarter) * quarter,
+      roundTime: (time: number) => Math.round(time / step) * step,
+      timeResolutionMinutes: () => minutes,
     },
-    selectedDutyStatusEvent: { getSelected: () => selected },
+    hos: { nextViolation: () => (limit ? at(limit) : null) },
+    selectedDutyStatusEvent: { getSelected: () => passed && event(DutyStatusLogEvent, { time: at(passed) }) },
   } as unknown as AppServices;
 }
 
-test.each<[name: string, RecordClass<LogEvent>, change: [DutyStatus, string], time: string, passed?: string]>(
-  [
-    ['a record is made now', CargoLogEvent, ['OnDutyNotDriving', '12:00'], '12:10'],
-    ['or after the change that it is about', CargoLogEvent, ['OnDutyNotDriving', '12:00'], '08:01', '08:00'],
-    ['a load, after going on duty for it', CargoLogEvent, ['OnDutyNotDriving', '12:15'], '12:16'],
-    ['a state line, before that', StateLineLogEvent, ['OnDutyNotDriving', '12:15'], '12:10'],
-    ['a vehicle, at any time', VehicleLogEvent, ['OnDutyNotDriving', '12:15'], '12:10'],
-    ['a load, before a change entered for later', CargoLogEvent, ['OnDutyNotDriving', '14:00'], '12:10'],
-  ],
-)('%s', (_name, _kind, change, time, passed) => {
-  const proposed = timeOfNewRecord(logAt('12:10', change, passed)).time;
-  expect(formatInZone('HH:mm', proposed, zone)).toBe(time);
+test('a record is made now, or after the change that it is about', () => {
+  const timeOf = (app: AppServices) => formatInZone('HH:mm', timeOfNewRecord(app).time, zone);
+  expect(timeOf(logAt('20 20:10', 'ON 2:15 DR 0:00'))).toBe('20:10');
+  expect(timeOf(logAt('20 20:10', 'ON 2:15 DR 0:00', { passed: '20 18:00' }))).toBe('18:01');
 });
 
-test.each<[name: string, now: string, record: [RecordClass<LogEvent>, string] | null, time: string]>([
-  ['a change of status is rounded', '12:06', null, '12:00'],
-  ['but not to before what was done until then', '12:06', [FuelLogEvent, '12:04'], '12:05'],
-  ['nor to the same minute', '12:04', [FuelLogEvent, '12:04'], '12:05'],
-  ['what lies further back is of no concern', '12:06', [FuelLogEvent, '11:59'], '12:00'],
-  ['nor is what was wrong before', '12:06', [StateLineLogEvent, '12:04'], '12:00'],
-  ['rounded up, it follows anyway', '12:09', [FuelLogEvent, '12:08'], '12:15'],
-])('%s', (_name, now, record, time) => {
-  const app = logAt(now, ['OnDutyNotDriving', '11:00']);
-  if (record) app.cache.add(event(record[0], { time: at(`20 ${record[1]}`) }));
-  expect(formatInZone('HH:mm', timeOfNewStatus(app), zone)).toBe(time);
+test.each<[name: string, log: string, now: string, time: string, more?: Parameters<typeof logAt>[2]]>([
+  ['a change takes the nearest quarter of an hour', 'ON 0:00', '20 20:07', '20:00'],
+  ['which may lie ahead', 'ON 0:00', '20 20:08', '20:15'],
+  ['or on the next day', 'ON 0:00', '20 23:53', '00:00'],
+  ['or the minute, as the driver has chosen', 'ON 0:00', '20 20:08', '20:08', { minutes: 1 }],
+
+  [
+    'where another change has the quarter, it takes the present minute',
+    'ON 0:15 DR 0:00',
+    '20 18:17',
+    '18:17',
+  ],
+  ['or the one after a change that lies ahead', 'ON 0:15 DR 0:00', '20 18:09', '18:16'],
+  ['whichever way it came there', 'ON 0:15 DR 0:01 ON 0:00', '20 18:10', '18:17'],
+  ['also in a log by minutes', 'ON 0:17 DR 0:00', '20 18:17', '18:18', { minutes: 1 }],
+  ['a change that is stored for later is of no concern', 'ON 0:30 DR 0:00', '20 18:09', '18:15'],
+
+  ['a rest keeps its quarters', 'DR 0:15 SB 0:00', '21 04:18', '04:15'],
+  ['one that began off the quarters lasts until now', 'DR 0:17 SB 0:00', '21 04:18', '04:18'],
+  ['off duty and in the berth alike', 'DR 0:17 OF 1:43 SB 0:00', '21 04:18', '04:18'],
+  ['and gets two minutes that it lacks', 'DR 0:17 SB 0:00', '21 04:15', '04:17'],
+  ['but not more', 'DR 0:18 SB 0:00', '21 04:15', '04:15'],
+  ['unless the change before it took one', 'DR 0:17 ON 0:01 SB 0:00', '21 04:15', '04:18'],
+  ['a log by minutes adds none', 'DR 0:17 SB 0:00', '21 04:16', '04:16', { minutes: 1 }],
+  ['but that one', 'DR 0:16 ON 0:01 SB 0:00', '21 04:16', '04:17', { minutes: 1 }],
+  ['eight hours in the berth stay eight', 'DR 0:15 OF 0:02 SB 0:00', '21 02:18', '02:18'],
+
+  ['a drive is not rounded past its limit', 'DR 0:00', '21 04:54', '04:54', { limit: '21 04:59' }],
+  ['but up to it', 'DR 0:00', '21 04:54', '05:00', { limit: '21 05:00' }],
+])('%s', (_name, log, now, time, more) => {
+  expect(formatInZone('HH:mm', timeOfNewStatus(logAt(now, log, more)), zone)).toBe(time);
 });

@@ -1,4 +1,13 @@
-import { isResting } from '../../hos/duty.ts';
+import {
+  breaks,
+  inTimeOrder,
+  isBerth,
+  isResting,
+  lastEventBefore,
+  latestChangeTime,
+  longBerth,
+  stretches,
+} from '../../hos/duty.ts';
 import type { RecordBase } from '../../records/index.ts';
 import { minuteMs, quarterHour, truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
@@ -17,31 +26,40 @@ export function timeOfNewRecord({ clock, dates, selectedDutyStatusEvent }: Surro
   };
 }
 
-/** The beginning of the rest that the driver takes at that instant; null while he works. */
-function restingSince({ cache }: Surroundings, instant: number): number | null {
-  const past = cache.dutyStatusEvents().filter(({ time }) => (time ?? 0) <= instant);
-  const work = past.findIndex(({ status }) => !isResting(status));
-  return past[(work < 0 ? past.length : work) - 1]?.time ?? null;
+/** When a change of status happens that is entered now: always after the latest one. */
+export function timeOfNewStatus(app: Surroundings): number {
+  const minute = truncateToMinute(app.clock.now());
+  const earliest = truncateToMinute(app.cache.latestDutyStatus()?.time ?? 0) + minuteMs;
+  const time = roundedTime(app, minute);
+  return time >= earliest ? time : Math.max(minute, earliest);
 }
 
-/**
- * When a change of status happens that is entered now. A log in quarter hours takes the nearest one, but cuts off no rest,
- * passes no limit, and keeps changes in their order.
- */
-export function timeOfNewStatus(app: Surroundings): number {
-  const { cache, clock, dates, hos } = app;
-  const minute = truncateToMinute(clock.now());
-  const latest = cache.dutyStatusAt(minute + quarterHour)?.time ?? 0;
-  let time = dates.roundTime(clock.now());
-  const rest = restingSince(app, minute);
-  if (dates.timeResolutionMinutes() === 15 && rest !== null && rest % quarterHour > 0) {
-    time = Math.max(time, minute);
-    const missing = quarterHour - ((time - rest) % quarterHour);
-    if (missing <= 2 * minuteMs) time += missing;
+/** A log in quarter hours takes the nearest one, unless that costs the driver his hours. */
+function roundedTime({ cache, dates, hos }: Surroundings, minute: number): number {
+  const rounded = dates.roundTime(minute);
+  const status = cache.latestDutyStatus()?.status ?? null;
+  if (status === 'Driving') {
+    // Who stops in the minute in which his time is up has stopped in time.
+    const limit = hos.nextViolation(minute - 1);
+    return limit !== null && limit < rounded ? minute : rounded;
   }
-  const limit = cache.dutyStatusValueAt(minute) === 'Driving' ? hos.nextViolation() : null;
-  if (limit !== null && limit < time) time = minute;
-  return time > latest ? time : Math.max(minute, latest + minuteMs);
+  if (!isResting(status)) return rounded;
+
+  const history = inTimeOrder(cache.dutyStatusEventsBetween(0, latestChangeTime(minute)));
+  const hasSlept = (until: number) => (stretches(isBerth, history, until).at(-1)?.minutes ?? 0) >= longBerth;
+  if (isBerth(status) && hasSlept(minute) && !hasSlept(rounded)) return minute;
+
+  const opening = breaks(history, Number.POSITIVE_INFINITY).at(-1)?.opening;
+  if (!opening) return rounded;
+  const begun = Math.ceil(opening.time / minuteMs) * minuteMs;
+  const isByQuarters = dates.timeResolutionMinutes() === 15;
+  if (isByQuarters && begun % quarterHour === 0) return rounded;
+  const time = Math.max(rounded, minute);
+  const missing = (quarterHour - ((time - begun) % quarterHour)) / minuteMs;
+  // The rest may have begun in the minute that the change before it has.
+  const before = lastEventBefore(begun, history);
+  const isLate = before !== null && begun - before.time < 2 * minuteMs;
+  return missing <= (isByQuarters ? 2 : 0) + (isLate ? 1 : 0) ? time + missing * minuteMs : time;
 }
 
 /** A record with an instant of that name, and the zone in which it was entered. */
