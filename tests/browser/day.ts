@@ -30,7 +30,7 @@ function setLocked(isLocked: boolean): void {
 }
 
 /** A server with its carriers and drivers, phones around it, and one time that all of them go by. */
-class Day {
+export class Day {
   /** A driver whom a carrier keeps. */
   readonly ann: Account = { email: demoDrivers[0].email, password: randomUUID() };
   /** What the phones reported. */

@@ -1,8 +1,20 @@
 import { expect, type Page } from '@playwright/test';
-import { changeStatus, openTodaysLog, pick, tapButton, tapText, test } from './day.ts';
+import { changeStatus, type Day, openTodaysLog, pick, tapButton, tapText, test } from './day.ts';
 import { answer, enter, field, sign, swipe, tapDone, tapHeader } from './driver.ts';
 import { open } from './operator.ts';
 import { signIn } from './signUp.ts';
+
+/** Ann's phone, at 5:55, with the truck that she has chosen. */
+async function begin(day: Day): Promise<Page> {
+  const phone = await day.openPhone({ timezoneId: 'America/Chicago' });
+  await signIn(phone, day.ann);
+  await answer(phone, 'No assigned vehicle!', 'OK');
+  await tapText(phone, 'Semi Truck');
+  await tapText(phone, '101');
+  await tapDone(phone);
+  await expect(phone.getByText('Hours Remaining')).toBeVisible();
+  return phone;
+}
 
 async function pickUpTrailer(phone: Page): Promise<void> {
   await open(phone, 'Dashboard');
@@ -33,13 +45,7 @@ async function readSheet(phone: Page): Promise<string[]> {
 
 test('a signed day that is corrected and signed again is corrected wherever it is read', async ({ day }) => {
   test.slow();
-  const phone = await day.openPhone({ timezoneId: 'America/Chicago' });
-  await signIn(phone, day.ann);
-  await answer(phone, 'No assigned vehicle!', 'OK');
-  await tapText(phone, 'Semi Truck');
-  await tapText(phone, '101');
-  await tapDone(phone);
-  await expect(phone.getByText('Hours Remaining')).toBeVisible();
+  const phone = await begin(day);
   await changeStatus(phone, 'Driving', 412_000);
   await day.pass(2);
   await changeStatus(phone, 'On Duty', 412_120);
@@ -60,8 +66,9 @@ test('a signed day that is corrected and signed again is corrected wherever it i
   await tapDone(phone);
   await pickUpTrailer(phone);
   await openTodaysLog(phone);
-  await expect(field(phone, 'odometer')).toHaveText('412000 to 412120');
-  await tapButton(phone, 'Re-Sign');
+  // They are not the miles that were signed.
+  await expect(field(phone, 'odometer')).toHaveText('412000 to 412180');
+  await tapButton(phone, 'Sign');
   await sign(phone);
   await expect(field(phone, 'odometer')).toHaveText('412000 to 412180');
   await expect
@@ -84,4 +91,29 @@ test('a signed day that is corrected and signed again is corrected wherever it i
   await expect(field(phone, 'trailerNumbers')).toHaveText('T204');
   await expect(field(phone, 'driverDistance')).toHaveText('180');
   await expect(field(phone, 'vehicleDistance')).toHaveText('180');
+});
+
+test('a signature from before the drive does not stand below its miles', async ({ day }) => {
+  test.slow();
+  const phone = await begin(day);
+  await changeStatus(phone, 'On Duty', 412_000);
+  await openTodaysLog(phone);
+  await tapButton(phone, 'Sign');
+  await sign(phone);
+  await expect(phone.getByRole('button', { name: 'Re-Sign' })).toBeVisible();
+
+  await open(phone, 'Dashboard');
+  await changeStatus(phone, 'Driving', 412_000);
+  await day.pass(5);
+  await changeStatus(phone, 'Off Duty', 412_290);
+  await day.pass(1);
+  await changeStatus(phone, 'Driving', 412_290);
+  await day.pass(5);
+  await changeStatus(phone, 'Off Duty', 412_570);
+  await day.pass(1);
+
+  await open(phone, 'Enforcement View');
+  await tapButton(phone, 'Start Inspection');
+  await expect(field(phone, 'driverDistance')).toHaveText('570');
+  await expect(field(phone, 'driverSignature')).not.toHaveAttribute('src');
 });
