@@ -120,7 +120,10 @@ test('the phone says where it is, or the driver hears that it does not', async (
   await app.evaluate(({ events, location, places }) => {
     const address = places.lookup({ latitude: 41.53, longitude: -88.09 }, 'MILE') as Address;
     Object.defineProperty(location, 'isOnlineAddressExpected', { value: true });
-    location.refreshLocation = () => events.fire('AddressChanged', { address });
+    location.refreshLocation = () => {
+      location.currentAddress = address;
+      events.fire('AddressChanged', { address });
+    };
   });
   await refresh.tap();
   await expect(box(page, 'city')).toHaveValue('Joliet');
@@ -128,6 +131,58 @@ test('the phone says where it is, or the driver hears that it does not', async (
   await page.clock.runFor(10_000);
   // After the toasts before it.
   await expect(page.getByText('Failed to lookup location using google')).toBeVisible({ timeout: 20_000 });
+});
+
+test('a change names the place where the phone is, not where it last was awake', async ({
+  context,
+  page,
+}) => {
+  const comeTo = async (latitude: number, longitude: number) => {
+    await context.grantPermissions(['geolocation']);
+    await context.setGeolocation({ latitude, longitude });
+    await app.evaluate(({ location }) => location.requestPosition(0));
+  };
+  const next = async (status: string) => {
+    await page.getByRole('button', { name: "What's Next?" }).tap();
+    await page.getByRole('button', { name: status }).tap();
+  };
+  /** As after some hours in a pocket: it has yet to find out where it is. */
+  const wake = async () => {
+    await context.clearPermissions();
+    await app.evaluate(({ location }) => location.refreshLocation());
+  };
+  await open(page, 'DashboardPage');
+  await expect
+    .poll(() => app.evaluate(({ places }) => places.lookup({ latitude: 0, longitude: 0 }, 'MILE') !== null))
+    .toBe(true);
+  await comeTo(41.53, -88.09);
+  await expect(page.locator('#notificationsCurrentLocation')).toHaveText('Joliet, IL');
+
+  await wake();
+  await next('Off Duty');
+  await tapDone(page);
+  await expect(panel(page)).toHaveText('City is required.State is required.');
+  await comeTo(36.15, -95.99);
+  await expect(box(page, 'city')).toHaveValue('Tulsa');
+  await expect(field(page, 'state')).toContainText('Oklahoma');
+  await tapDone(page);
+  await expect.poll(() => latest(1)).toEqual(['OF 16:15:00 Tulsa']);
+  expect(await app.evaluate(({ cache }) => Math.round(cache.latestDutyStatus()?.latitude ?? 0))).toBe(36);
+
+  await wake();
+  await next('On Duty');
+  await box(page, 'city').fill('Sapulpa');
+  await box(page, 'city').fill('');
+  await comeTo(36.15, -95.99);
+  await expect(box(page, 'city')).toHaveValue('');
+  // It is not where something else happened, either.
+  await tapHeader(page, 'Cancel');
+  await wake();
+  await next('On Duty');
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:20 PM');
+  await page.clock.fastForward(30 * 60_000);
+  await comeTo(36.15, -95.99);
+  await expect(box(page, 'city')).toHaveValue('');
 });
 
 test('a stored change lists its records, and stays between its neighbours', async ({ page }) => {

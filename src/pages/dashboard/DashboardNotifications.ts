@@ -11,6 +11,7 @@ import {
   type DutyStatus,
   placeText,
   type RecordClass,
+  RegionTables,
   statusIcon,
   statusTitle,
 } from '../../records/index.ts';
@@ -27,7 +28,6 @@ import { attempt } from '../../ui/shell/toasts.ts';
 import './DashboardNotifications.css';
 import html from './DashboardNotifications.html?raw';
 import { drivingTimeText } from './hoursLeft.ts';
-import type { Place } from './whatsNext.ts';
 
 registerIcons({ 'arrow-right': arrowRight, navigation });
 
@@ -103,8 +103,9 @@ export class DashboardNotifications {
     icon.icon = status ? statusIcon(status) : undefined;
   }
 
-  showLocation(place: Place): void {
-    if (place.city && place.state) this.#view.currentLocation.textContent = placeText(place);
+  showLocation({ city, state }: Address): void {
+    const place = { city, state: RegionTables.codeForName(state) ?? state };
+    if (city && state) this.#view.currentLocation.textContent = placeText(place);
   }
 
   showTimeRemaining(minutes: number): void {

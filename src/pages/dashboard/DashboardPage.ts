@@ -13,7 +13,6 @@ import {
   type LogEventItem,
   logEventItems,
   Notification,
-  RegionTables,
 } from '../../records/index.ts';
 import type { AppEventDetails } from '../../services/events.ts';
 import type { RepeatingTask } from '../../services/TaskManager.ts';
@@ -38,7 +37,7 @@ import { endSetup } from './endSetup.ts';
 import './DashboardPage.css';
 import html from './DashboardPage.html?raw';
 import { decimalHours, type HoursLeft, hoursWorked, nothingLeft } from './hoursLeft.ts';
-import { askWhatsNext, type Place, pickUpVehicle } from './whatsNext.ts';
+import { askWhatsNext, pickUpVehicle } from './whatsNext.ts';
 
 registerIcons({ 'bell-filled': bellFilled });
 
@@ -50,8 +49,6 @@ const periodsAtOnce = 10;
 const refreshDelay = 200;
 /** Minutes between two refreshes that nothing but the time asks for. */
 const timelineInterval = 5;
-
-const nowhere: Place = { city: null, state: null };
 
 const firstQuestions = [
   {
@@ -83,7 +80,7 @@ export class DashboardPage extends Page {
     dailyDrivingTotal: plain,
     dailyOnDutyTotal: plain,
     weeklyTotal: plain,
-    actionButton: onTap(() => askWhatsNext(this.app, this.#session, this.#status, this.#place)),
+    actionButton: onTap(() => askWhatsNext(this.app, this.#session, this.#status)),
     connectELD: onTap(() => this.app.history.goTo('ZR48DevicesPage')),
     timeline: renderedList(
       (item: LogEventItem) =>
@@ -106,7 +103,6 @@ export class DashboardPage extends Page {
   #onFree = () => {};
   #recap: AppEventDetails['RecapUpdateEvent'] | null = null;
   #status: DutyStatus | null = null;
-  #place: Place = nowhere;
 
   constructor(app: AppServices) {
     super(app);
@@ -120,7 +116,7 @@ export class DashboardPage extends Page {
       this.#showHours();
       this.#cards.showViolations(recap.violations);
     });
-    events.on('AddressChanged', ({ address }) => this.#showPlace(address));
+    events.on('AddressChanged', ({ address }) => this.#cards.showLocation(address));
     events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
     const changes = { types: [Notification, DriverSetting], delay: refreshDelay };
     refreshOnChange(events, this.owner, changes, () => this.#showMenuButton());
@@ -137,7 +133,6 @@ export class DashboardPage extends Page {
     this.#session = new Owner();
     this.#recap = null;
     this.#status = null;
-    this.#place = nowhere;
     this.view.driveTimeRemaining.clear();
     this.view.onDutyTimeRemaining.clear();
     this.#showTotals(nothingLeft);
@@ -164,7 +159,7 @@ export class DashboardPage extends Page {
 
     this.#showClock();
     // The phone is where it was, whoever signs in.
-    if (location.currentAddress) this.#showPlace(location.currentAddress);
+    if (location.currentAddress) this.#cards.showLocation(location.currentAddress);
     this.#showHours();
     this.#refreshTimeline();
     this.#askWhenFree();
@@ -192,11 +187,6 @@ export class DashboardPage extends Page {
     this.element.classList.toggle('with-clock', isElsewhere);
     const time = () => `${formatInZone('h:mm A', now, zone)} ${zoneAbbreviation(now, zone)}`;
     this.setHeader({ title: isElsewhere ? time() : 'KOVRELIN' });
-  }
-
-  #showPlace({ city, state }: Place): void {
-    this.#place = { city, state: RegionTables.codeForName(state) ?? state };
-    this.#cards.showLocation(this.#place);
   }
 
   #showMenuButton(): void {

@@ -1,5 +1,3 @@
-import { type DistanceUnit, inUnits, odometerInUnits } from '../../hos/distance.ts';
-import { offsetFrom } from '../../location/distance.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
@@ -8,18 +6,13 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
+import { latestReading, presentPlace } from '../../ui/forms/hereAndNow.ts';
 import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
 import { ask } from '../../ui/shell/popups.ts';
 import { type SheetItem, showActionSheet } from '../../ui/shell/sheets.ts';
-
-/** The state is a code. */
-export interface Place {
-  readonly city: string | null;
-  readonly state: string | null;
-}
 
 interface Choice extends SheetItem {
   choose(): void;
@@ -33,12 +26,7 @@ const statusNames: Record<DutyStatus, string> = {
 };
 
 /** Lets the driver say what comes after the present status, and opens the form for it. */
-export async function askWhatsNext(
-  app: AppServices,
-  owner: Owner,
-  status: DutyStatus | null,
-  place: Place,
-): Promise<void> {
+export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyStatus | null): Promise<void> {
   const { cache, clock, dates, selected, selectedDutyStatusEvent, toCome } = app;
   const choices: Choice[] = [];
 
@@ -55,7 +43,7 @@ export async function askWhatsNext(
   }
   for (const [next, text] of Object.entries(statusNames) as [DutyStatus, string][]) {
     if (next === status) continue;
-    const choose = () => changeStatus(app, owner, next, place);
+    const choose = () => changeStatus(app, owner, next);
     choices.push({ text, icon: statusIcon(next), status: next, choose });
   }
   choices.push({
@@ -80,9 +68,9 @@ export async function pickUpVehicle({ history, selected }: AppServices): Promise
   await history.goTo('VehicleTypePage');
 }
 
-async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, place: Place): Promise<void> {
+async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus): Promise<void> {
   const { history, selected, selectedDutyStatusEvent } = app;
-  selectedDutyStatusEvent.setSelected(Object.assign(newDutyStatusEvent(app, place), { status }));
+  selectedDutyStatusEvent.setSelected(newDutyStatusEvent(app, status));
   const question =
     'We detected that you have no assigned vehicle. Would you like to assign one now before switching your status to Driving?';
   const lacksVehicle = status === 'Driving' && lacksPowerUnit(app);
@@ -97,46 +85,11 @@ async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus, 
 }
 
 /** A change that begins now and here, as far as the phone knows. */
-function newDutyStatusEvent(app: AppServices, place: Place): DutyStatusLogEvent {
-  const { dates, location, settings } = app;
-  const latest = latestReading(app);
-  const unit = settings.distanceUnit();
-  const event = new DutyStatusLogEvent({
-    ...place,
+const newDutyStatusEvent = (app: AppServices, status: DutyStatus) =>
+  new DutyStatusLogEvent({
+    status,
     time: timeOfNewStatus(app),
-    timezone: dates.getTerminalTimeZone(),
-    odometer: latest && readingIn(unit, latest),
-    odometerUnits: unit,
+    timezone: app.dates.getTerminalTimeZone(),
+    ...presentPlace(app),
+    ...latestReading(app),
   });
-  const { currentAddress: address, lastLocation: position } = location;
-  if (position) {
-    event.latitude = position.latitude;
-    event.longitude = position.longitude;
-  }
-  if (address?.local) {
-    // It says itself how far away the place is; its coordinates are those of the phone.
-    const { direction, distance, distanceUnits } = address;
-    // The unit may have been chosen since: a new driver knows the place before the units.
-    Object.assign(event, {
-      direction,
-      distance: inUnits(distance, distanceUnits, unit),
-      distanceUnits: unit,
-    });
-  } else if (address && position && address.latitude !== null && address.longitude !== null) {
-    const { latitude, longitude } = address;
-    Object.assign(event, offsetFrom({ latitude, longitude }, position, unit));
-  }
-  return event;
-}
-
-/** The latest change with a reading, unless another vehicle was picked up since. */
-function latestReading({ cache }: AppServices): DutyStatusLogEvent | null {
-  const latest = cache.dutyStatusEvents().find(({ odometer }) => odometer !== null) ?? null;
-  return (cache.changesOfPowerUnit().at(-1) ?? 0) >= (latest?.time ?? 0) ? null : latest;
-}
-
-/** A converted one has more digits than any odometer. */
-function readingIn(unit: DistanceUnit, event: DutyStatusLogEvent): number | null {
-  const reading = odometerInUnits(event, unit);
-  return reading === event.odometer ? reading : Math.round(reading ?? 0);
-}

@@ -24,6 +24,7 @@ import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
+import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
@@ -36,7 +37,7 @@ import { confirm } from '../../ui/shell/popups.ts';
 import { alertOfDuplicate } from './alertOfDuplicate.ts';
 import { LocationRefresh } from './LocationRefresh.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
-import { forgetPosition, PlaceEntry } from './PlaceEntry.ts';
+import { PlaceEntry } from './PlaceEntry.ts';
 
 /** One change of duty status: a new one, or a stored one with what was recorded while it lasted. */
 export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
@@ -61,8 +62,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   readonly #place = new PlaceEntry();
   readonly #badge = document.createElement('span');
   protected override readonly checked = [this.view.status, this.view.city, this.view.state];
-  readonly #refresh = new LocationRefresh(this.app, this.view.refreshLocationButton, this.owner, (address) =>
-    this.#takeLocation(address),
+  readonly #refresh = new LocationRefresh(this.app, this.view.refreshLocationButton, this.owner, () =>
+    this.#takeLocation(),
   );
   /** Stays true when the change has been stored, a moment before the form is left. */
   #isNew = true;
@@ -88,13 +89,22 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     view.refreshLocationButton.fill = 'outline';
     view.time.limit = () => this.#limitTime(event);
 
+    const stopWaiting = this.app.events.on(
+      'AddressChanged',
+      () => this.#lacksPlace() && this.#takeLocation(),
+    );
+    this.owner.own(stopWaiting);
     view.city.onChange(() => {
+      stopWaiting();
       this.#refresh.stop();
       this.#place.enterCity(event, view.city.value);
       this.#showDistance();
     });
     view.city.onSelect((place) => place && this.#takePlace(place));
-    view.state.onChange(() => this.#place.enterState(event, view.state.value));
+    view.state.onChange(() => {
+      stopWaiting();
+      this.#place.enterState(event, view.state.value);
+    });
     view.status.onChange(() => this.#showStatus());
     this.#showDistance();
 
@@ -159,12 +169,16 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     this.#showDistance();
   }
 
-  /** The phone knows anew where it is, and how far that is from the place. */
-  #takeLocation(address: Address): void {
-    const { record } = this.form;
-    const { direction, distance, distanceUnits } = address;
-    this.#place.enterPlace(forgetPosition(record), address);
-    Object.assign(record, { direction, distance, distanceUnits });
+  /** Whether the change happens here and now, and has no place yet. */
+  #lacksPlace(): boolean {
+    const { city, time } = this.form.record;
+    const isNow = Math.abs((time ?? 0) - this.app.clock.now()) <= quarterHour;
+    return this.#isNew && isNow && isBlank(city);
+  }
+
+  /** The phone knows anew where it is. */
+  #takeLocation(): void {
+    this.#place.enterPresent(this.form.record, presentPlace(this.app));
     this.form.refresh();
     this.#showDistance();
   }

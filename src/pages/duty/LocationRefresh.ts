@@ -1,4 +1,3 @@
-import type { Address } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
@@ -15,17 +14,17 @@ export class LocationRefresh {
     private readonly app: Pick<AppServices, 'clock' | 'events' | 'location'>,
     private readonly button: HTMLIonButtonElement,
     owner: Owner,
-    onAddress: (address: Address) => void,
+    onAddress: () => void,
   ) {
     this.#showBusy(false);
     button.addEventListener('click', () => this.#start());
     owner.own(() => this.stop());
     owner.own(
-      app.events.on('AddressChanged', ({ address }) => {
+      app.events.on('AddressChanged', () => {
         if (this.#stopWaiting === null) return;
         this.#answers++;
         if (!app.location.isOnlineAddressExpected) this.stop();
-        onAddress(address);
+        onAddress();
       }),
     );
   }

@@ -18,6 +18,12 @@ export class PlaceEntry {
     event.country = RegionTables.countryOfState(state);
   }
 
+  /** The event happens where the phone is. */
+  enterPresent(event: DutyStatusLogEvent, place: Partial<DutyStatusLogEvent> | null): void {
+    this.#positionedByPlace.delete(event);
+    Object.assign(event, place);
+  }
+
   /** The event happened in a place that is fully known. A position that it has is nearer to the truth than the place's. */
   enterPlace(event: DutyStatusLogEvent, place: Address): void {
     event.city = place.city ?? event.city;

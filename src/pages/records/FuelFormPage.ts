@@ -5,10 +5,11 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, result, row } from '../../ui/forms/formOf.ts';
+import { latestReading, presentState } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { businessBox, placed, presentState } from '../../ui/forms/places.ts';
+import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
-import { odometerAt, readingRow } from '../../ui/forms/units.ts';
+import { readingRow } from '../../ui/forms/units.ts';
 
 export class FuelFormPage extends LogEventPage<FuelLogEvent> {
   override readonly header = { title: 'Fuel Record' };
@@ -40,7 +41,7 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
     record.taxable ??= true;
     record.type ??= 'Diesel';
     record.state ??= presentState(this.app);
-    if (record.odometer === null) Object.assign(record, odometerAt(this.app, time));
+    if (record.odometer === null) Object.assign(record, latestReading(this.app, time));
   }
 
   protected override fill(record: FuelLogEvent): void {

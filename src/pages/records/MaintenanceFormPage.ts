@@ -3,10 +3,11 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
+import { latestReading } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
-import { odometerAt, readingRow } from '../../ui/forms/units.ts';
+import { readingRow } from '../../ui/forms/units.ts';
 
 export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
   override readonly header = { title: 'Maintenance' };
@@ -28,7 +29,7 @@ export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
   protected override propose(record: MaintenanceLogEvent): void {
     const { app } = this;
     record.vehicleUuid ??= offeredVehicles(app)[0]?.uuid ?? null;
-    if (record.odometer === null) Object.assign(record, odometerAt(app, app.clock.now()));
+    if (record.odometer === null) Object.assign(record, latestReading(app));
   }
 
   protected override fill(): void {

@@ -4,8 +4,8 @@ import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
+import { presentState } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { presentState } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 

@@ -1,4 +1,3 @@
-import { RegionTables } from '../../records/regions.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type AddressTextBox, addressBox } from '../fields/AddressTextBox.ts';
 import type { AnyForm } from './binding.ts';
@@ -24,9 +23,3 @@ export const placed =
     attach(form, box, name);
     attachPosition(form, box);
   };
-
-/** The code of the state in which the phone was last. */
-export function presentState({ location }: Pick<AppServices, 'location'>): string | null {
-  const state = location.currentAddress?.state ?? null;
-  return RegionTables.codeForName(state) ?? state;
-}

@@ -5,7 +5,7 @@ import { listSelect, stateSelect } from '../fields/ListSelect.ts';
 import { maskedBox } from '../fields/MaskedTextBox.ts';
 import type { Binding } from './binding.ts';
 import { row, type View } from './formOf.ts';
-import { presentState } from './places.ts';
+import { presentState } from './hereAndNow.ts';
 
 const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort();
 

@@ -1,5 +1,4 @@
 import { inUnits } from '../../hos/distance.ts';
-import { minuteMs, quarterHour } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type NumberBox, numberBox } from '../fields/textBoxes.ts';
 import type { AnyForm } from './binding.ts';
@@ -45,16 +44,4 @@ export const readingRow = (label: string, { settings }: Pick<AppServices, 'setti
 export function takenOver(distance: number | null, from: string | null, to: string): number | null {
   const converted = inUnits(distance, from, to);
   return converted === null ? null : Math.round(converted * 10) / 10;
-}
-
-/** What the odometer read at the latest change of status up to that instant, in the unit of the settings. */
-export function odometerAt(
-  { cache, clock, settings }: Pick<AppServices, 'cache' | 'clock' | 'settings'>,
-  instant: number,
-) {
-  const isNow = Math.abs(instant - clock.now()) < minuteMs;
-  const status = cache.dutyStatusAt(isNow ? instant + quarterHour : instant);
-  const odometerUnits = settings.distanceUnit();
-  const odometer = status && takenOver(status.odometer, status.odometerUnits, odometerUnits);
-  return { odometer, odometerUnits };
 }

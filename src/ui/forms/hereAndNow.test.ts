@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
+import { at, event, TestPhone } from '../../services/testing/phone.ts';
+import type { AppServices } from '../AppServices.ts';
+import { latestReading } from './hereAndNow.ts';
+
+/** What is proposed at 12:10. "DR 8:00 1000" is a change of status with its reading, "T2 11:00" takes another truck. */
+function proposed(log: string, instant?: string, unit = 'MILE') {
+  const { cache, clock } = new TestPhone();
+  clock.advance(at('20 12:10') - clock.now());
+  for (const [, what, time, odometer] of log.matchAll(/(\w+) (\d+:\d+) ?(\d+)?/g)) {
+    const instant = at(`20 ${time?.padStart(5, '0')}`);
+    if (what?.startsWith('T')) {
+      cache.add(new DriverVehicle({ vehicleUuid: what, vehicleType: 'SemiTruck', pickupTime: instant }));
+    } else {
+      const status = ({ DR: 'Driving', ON: 'OnDutyNotDriving' } as const)[what as 'DR'];
+      const reading = odometer ? Number(odometer) : null;
+      cache.add(
+        event(DutyStatusLogEvent, { time: instant, status, odometer: reading, odometerUnits: 'MILE' }),
+      );
+    }
+  }
+  const settings = { distanceUnit: () => unit };
+  const app = { cache, clock, settings } as unknown as AppServices;
+  return latestReading(app, instant === undefined ? undefined : at(`20 ${instant}`)).odometer;
+}
+
+test.each<[name: string, log: string, reading: number | null, at?: string]>([
+  ['is the latest', 'T1 5:00, DR 8:00 1000, ON 10:00 1120', 1120],
+  ['is that of a change that was rounded up', 'DR 8:00 1000, ON 12:15 1250', 1250],
+  ['is none from later on', 'DR 8:00 1000, ON 14:00 1250', 1000],
+  ['is that before a change without one', 'DR 8:00 1000, ON 10:00', 1000],
+  ['is that of its time for a record of the past', 'DR 8:00 1000, ON 9:05 1060', 1000, '09:00'],
+  ['is none in another truck', 'T1 5:00, ON 10:00 1120, T2 11:00', null],
+  [
+    'is that of a truck in which the driver drove off',
+    'T1 5:00, ON 10:00 1120, T2 12:04, DR 12:00 72830',
+    72_830,
+  ],
+  ['is not that of the truck which he left', 'T1 5:00, DR 8:00 1000, T2 12:09, ON 12:15 1250', null],
+  ['is that of the truck which he had by then', 'T1 5:00, DR 8:00 1000, T2 11:00', 1000, '09:00'],
+])('the odometer that is proposed %s', (_name, log, reading, at) => expect(proposed(log, at)).toBe(reading));
+
+test('an odometer that is converted has no more digits than it shows', () =>
+  expect(proposed('ON 10:00 1000', undefined, 'KM')).toBe(1609));

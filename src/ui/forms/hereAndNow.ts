@@ -1,0 +1,64 @@
+import { inUnits, odometerInUnits } from '../../hos/distance.ts';
+import { halfStep } from '../../hos/duty.ts';
+import { offsetFrom } from '../../location/distance.ts';
+import { RegionTables } from '../../records/regions.ts';
+import { quarterHour, truncateToMinute } from '../../time/zones.ts';
+import type { AppServices } from '../AppServices.ts';
+
+/** The code of the state in which the phone is. */
+export function presentState({ location }: Pick<AppServices, 'location'>): string | null {
+  const state = location.currentAddress?.state ?? null;
+  return RegionTables.codeForName(state) ?? state;
+}
+
+/**
+ * Where the phone is, in the fields of a change of status. Null while the place has no name: the last position may be that
+ * of hours ago.
+ */
+export function presentPlace(app: Pick<AppServices, 'location' | 'settings'>) {
+  const { currentAddress: address, lastLocation: position } = app.location;
+  if (address === null) return null;
+  const { city, latitude, longitude } = address;
+  const state = presentState(app);
+  const unit = app.settings.distanceUnit();
+  // A place of the list says itself how far away it is: its coordinates are those of the phone.
+  const isMeasured = address.local || position === null || latitude === null || longitude === null;
+  return {
+    city,
+    state,
+    country: address.country ?? RegionTables.countryOfState(state),
+    latitude: position?.latitude ?? null,
+    longitude: position?.longitude ?? null,
+    ...(isMeasured
+      ? {
+          direction: address.direction,
+          // The unit may have been chosen since: a new driver knows the place before the units.
+          distance: inUnits(address.distance, address.distanceUnits, unit),
+          distanceUnits: unit,
+        }
+      : offsetFrom({ latitude, longitude }, position, unit)),
+  };
+}
+
+/**
+ * The latest reading of the odometer, in the unit of the settings, for something that happens at that instant. Now, it may
+ * be that of a change which was rounded up. There is none once the driver has changed to another truck: who drives off has
+ * read the one that he took, who stops the one that he leaves.
+ */
+export function latestReading(
+  { cache, clock, settings }: Pick<AppServices, 'cache' | 'clock' | 'settings'>,
+  instant = clock.now(),
+) {
+  const isPast = instant < truncateToMinute(clock.now());
+  const latest = isPast ? instant : instant + quarterHour;
+  const odometerUnits = settings.distanceUnit();
+  const change = cache
+    .dutyStatusEvents()
+    .find(({ odometer, time }) => odometer !== null && (time ?? 0) <= latest);
+  const readAt = (change?.time ?? 0) + (change?.status === 'Driving' ? halfStep : -halfStep);
+  const isOther = cache.changesOfPowerUnit().some((time) => time > readAt && time <= latest);
+  const reading = change && !isOther ? odometerInUnits(change, odometerUnits) : null;
+  // A converted one has more digits than any odometer.
+  const odometer = reading === null || reading === change?.odometer ? reading : Math.round(reading);
+  return { odometer, odometerUnits };
+}
