@@ -66,6 +66,7 @@ export class Records {
     const before = id === null ? undefined : this.#records.get(id);
     if (id === null || !before) return;
     this.#database.run('DELETE FROM records WHERE id = ?', [id]);
+    this.arrivals.addDeleted(before);
     this.#remember(id, before);
     this.#records.delete(id);
   }

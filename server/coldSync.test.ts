@@ -171,6 +171,17 @@ describe('a new record', () => {
     expect(all(LogEvent)).toEqual([]);
   });
 
+  test('that another phone has made of the same report does not come back once it was deleted', () => {
+    const [added] = add(event('drive'), LogEvent) as [IdChangeResponse];
+    exchange(dataSetOf(LogEvent), { type: 'DELETED', expectedState: added.entity });
+    server.restart();
+    expect(add(event('drive', { comments: 'reported' }), LogEvent, 6).map(inShort)).toEqual([
+      'Conflict - - reported',
+    ]);
+    expect(add(event('other', { uuid: 'other' }), LogEvent, 7)).toHaveLength(1);
+    expect(all(LogEvent).map(({ comments }) => comments)).toEqual(['other']);
+  });
+
   test('sent again leaves alone what another phone has changed', () => {
     const [added] = add(event('new'), LogEvent) as [IdChangeResponse];
     const edited = put(changed(added.entity as DutyStatusLogEvent, { comments: 'edited' }));

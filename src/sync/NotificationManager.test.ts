@@ -73,6 +73,20 @@ describe('what the server notices', () => {
     expect(fetch()[0]).toBe(at('20 08:15'));
   });
 
+  test.each(['Automatic', 'Semi-Auto'])(
+    'does not come again with "%s" when the driver has moved it to its true time',
+    (mode) => {
+      choose('Automatic');
+      fetch(status('20 08:15', { id: 5 }));
+      const [entered] = phone.cache.list(LogEvent);
+      if (entered) phone.cache.update(Object.assign(entered.copy(), { time: at('20 08:05') }));
+      choose(mode);
+      fetch(status('20 08:15', { id: 5 }));
+      expect(phone.cache.list(Notification)).toEqual([]);
+      expect(phone.cache.list(LogEvent)).toMatchObject([{ time: at('20 08:05') }]);
+    },
+  );
+
   test('is asked for again when it could not be stored', () => {
     phone.storage.changesLeft = 0;
     const [since] = fetch(status('20 08:15'));

@@ -84,11 +84,9 @@ export class NotificationManager implements RepeatingTask {
   }
 
   needsExecuted(): boolean {
-    const { clock, sync, toCome } = this.#with;
+    const { clock, sync } = this.#with;
     const lastSync = sync.lastSyncComplete();
     return (
-      // What the log has already would be entered again.
-      !toCome.has('log') &&
       this.#mode !== 'Manual' &&
       lastSync !== null &&
       clock.now() - lastSync < staleAfter &&
@@ -133,7 +131,7 @@ export class NotificationManager implements RepeatingTask {
   }
 
   fetchNotifications(): void {
-    const { account, cache, dates, remote } = this.#with;
+    const { account, cache, dates, remote, toCome } = this.#with;
     try {
       const state = this.lastKnownState();
       const destination = cache.currentAddress();
@@ -142,7 +140,8 @@ export class NotificationManager implements RepeatingTask {
       const zone = dates.getTerminalTimeZone();
       const asked = [new Date(time).toISOString(), zone, status, odometer, unit];
       console.info(`calling getNotificationsSince(${asked.join(', ')})`);
-      if (remote.isOnline()) {
+      // What the log has already would be entered again.
+      if (remote.isOnline() && !toCome.has('log')) {
         remote.call('getUser', [], (user) => {
           if (user?.isAnonymous) account.reLogin();
           remote.call(
@@ -185,10 +184,12 @@ export class NotificationManager implements RepeatingTask {
   applyNotification(notification: Notification): boolean {
     const { account, cache } = this.#with;
     try {
+      const event = toLogEvent(notification, account.driverUuid());
+      // The driver may have corrected it, here or on another phone.
+      if (event && cache.findByUuid(LogEvent, event.uuid)) return true;
       if (this.#mode === 'Semi-Auto') {
         if (!cache.isDuplicateNotification(notification)) cache.add(notification);
       } else if (this.#mode === 'Automatic') {
-        const event = toLogEvent(notification, account.driverUuid());
         if (event) addReported(cache, event);
       }
       return true;

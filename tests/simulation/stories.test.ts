@@ -71,6 +71,28 @@ test('what the server has noticed is in the log once, though each phone enters i
   for (const { cache } of [first, other]) expect(cache.list(DutyStatusLogEvent)).toHaveLength(1);
 });
 
+test('a reported drive that the driver has deleted does not come back with a new phone', async () => {
+  new NotificationManager(first).registerTask();
+  first.settings.setSetting('automatic.logging', 'Automatic');
+  await time.pass(minute);
+  const noticed = new DutyStatusNotification({ time: time.now(), timezone: 'UTC', status: 'Driving' });
+  server.operator.change((services) => storeNotification(services, email, noticed));
+  await time.pass(2 * minute);
+  const [drive] = first.cache.list(DutyStatusLogEvent);
+  if (drive) first.cache.remove(drive);
+  await time.pass(minute);
+
+  const { app } = new Phone('3', time, new Random(3), server.http);
+  new NotificationManager(app).registerTask();
+  const entered = vi.fn();
+  app.events.on('CacheEntityAdded', ({ entity }) => entity instanceof DutyStatusLogEvent && entered());
+  app.start();
+  app.signIn(email, 'secret');
+  await time.pass(5 * minute);
+  expect(entered).toHaveBeenCalledOnce();
+  for (const { cache } of [first, other, app]) expect(cache.list(DutyStatusLogEvent)).toEqual([]);
+});
+
 test('over a slow line everything arrives, however long it takes, and what the driver does meanwhile goes out', async () => {
   const log = Array.from(
     { length: 170 },
