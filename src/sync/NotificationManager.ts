@@ -185,10 +185,10 @@ export class NotificationManager implements RepeatingTask {
     const { account, cache } = this.#with;
     try {
       const event = toLogEvent(notification, account.driverUuid());
-      // The driver may have corrected it, here or on another phone.
-      if (event && cache.findByUuid(LogEvent, event.uuid)) return true;
       if (this.#mode === 'Semi-Auto') {
-        if (!cache.isDuplicateNotification(notification)) cache.add(notification);
+        // The driver may have accepted it on another phone, and corrected it since.
+        const isInLog = cache.findByUuid(LogEvent, event?.uuid ?? null) !== null;
+        if (!isInLog && !cache.isDuplicateNotification(notification)) cache.add(notification);
       } else if (this.#mode === 'Automatic') {
         if (event) addReported(cache, event);
       }

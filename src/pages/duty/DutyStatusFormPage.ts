@@ -16,7 +16,7 @@ import {
 } from '../../records/index.ts';
 import { makeRoom } from '../../sync/addReported.ts';
 import { isReported } from '../../sync/notificationEvents.ts';
-import { endOfDayInZone, shownBetween, startOfDayInZone } from '../../time/zones.ts';
+import { endOfDayInZone, quarterHour, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';

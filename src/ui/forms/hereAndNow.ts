@@ -1,8 +1,8 @@
 import { inUnits, odometerInUnits } from '../../hos/distance.ts';
-import { halfStep } from '../../hos/duty.ts';
+import { halfStep, latestChangeTime } from '../../hos/duty.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import { RegionTables } from '../../records/regions.ts';
-import { quarterHour, truncateToMinute } from '../../time/zones.ts';
+import { truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 
 /** The code of the state in which the phone is. */
@@ -50,7 +50,7 @@ export function latestReading(
   instant = clock.now(),
 ) {
   const isPast = instant < truncateToMinute(clock.now());
-  const latest = isPast ? instant : instant + quarterHour;
+  const latest = isPast ? instant : latestChangeTime(instant);
   const odometerUnits = settings.distanceUnit();
   const change = cache
     .dutyStatusEvents()
