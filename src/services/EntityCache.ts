@@ -79,10 +79,7 @@ export class EntityCache {
     return [
       item(daos.DriverSetting),
       item(daos.Driver),
-      item(daos.DriverAuthorization, {
-        load: () =>
-          daos.DriverAuthorization.findOpenByDriverAccountId(account.getLocalUser()?.accountId ?? null),
-      }),
+      item(daos.DriverAuthorization),
       item(daos.Vehicle),
       item(daos.Carrier),
       item(daos.Terminal),

@@ -64,8 +64,6 @@ export function createDaos(store: EntityStore) {
     Terminal: dao(Terminal),
     Vehicle: dao(Vehicle),
     DriverAuthorization: dao(DriverAuthorization, {
-      findOpenByDriverAccountId: (driverAccountId: string | null) =>
-        store.query('findOpenDriverAuthorizationByDriverAccountId', { driverAccountId }),
       findOpenByAccountIdAndAssetId(accountId: string | null, assetId: string | null) {
         const open = store.query('findOpenDriverAuthorizationByAccountIdAndAssetId', { accountId, assetId });
         if (open.length > 1) {

@@ -179,7 +179,7 @@ describe('an error', () => {
     expect(run('Terminal')).toEqual(['Vehicle', 'Terminal']);
     expect(run('Terminal')).toEqual(['LogEvent', 'Terminal']);
     expect(run()).toEqual(['Vehicle', 'Terminal']);
-    expect(run()).toEqual(['DriverLog', 'Vehicle']);
+    expect(run()).toEqual(['CargoManifest', 'Vehicle']);
   });
 
   test('takes the next good run its word, and that only', () => {

@@ -32,13 +32,16 @@ test('records are exchanged for the days that the phone keeps, and loads for the
   ]);
 });
 
-test('assets are exchanged with the accounts that the driver allows', () => {
-  for (const accountId of ['stranger', 'carrier', 'former'])
+test('assets are exchanged with the accounts that the driver allows, and what his logs name with those of late', () => {
+  const ends = { stranger: undefined, carrier: null, former: 1, late: at('05 12:00') };
+  for (const [accountId, endDate] of Object.entries(ends)) {
     phone.receive(new Driver({ assetId: '77', accountId }));
-  phone.receive(new DriverAuthorization({ driverAccountId: '77', accountId: 'carrier' }));
-  phone.receive(new DriverAuthorization({ driverAccountId: '77', accountId: 'former', endDate: 1 }));
-  phone.cache.loadAll();
-  for (const name of ['Carrier', 'Terminal', 'Vehicle'])
-    expect(parametersOf(name)).toEqual([{ accountId: '77' }, { accountId: 'carrier' }]);
+    if (endDate === undefined) continue;
+    phone.receive(new DriverAuthorization({ driverAccountId: '77', accountId, endDate }));
+  }
+  phone = phone.restart();
+  const accounts = (name: string) => parametersOf(name).map(({ accountId }) => accountId);
+  expect(accounts('Vehicle')).toEqual(['77', 'carrier']);
+  for (const name of ['Carrier', 'Terminal']) expect(accounts(name)).toEqual(['77', 'carrier', 'late']);
   expect(console.info).toHaveBeenCalledTimes(2);
 });

@@ -49,27 +49,20 @@ function accountIdOf({ account }: SyncTypeSurroundings): string {
   return accountId;
 }
 
-/** One for each account that lists the driver, as long as the driver allows it. */
+/** One for each account that lists the driver, as long as he allows it; or has allowed it since some instant. */
 const accountsOf = (
   { cache }: SyncTypeSurroundings,
+  since = Number.POSITIVE_INFINITY,
   rejected: (accountId: string | null) => void = () => {},
-  isFormer: (accountId: string | null) => boolean = () => false,
 ) =>
   cache.list(Driver).flatMap(({ accountId }) => {
-    if (cache.isAuthorised(accountId) || isFormer(accountId)) return [{ accountId }];
+    const wasAllowed = (one: DriverAuthorization) =>
+      one.accountId === accountId && (one.endDate ?? 0) >= since;
+    if (cache.isAuthorised(accountId) || cache.list(DriverAuthorization).some(wasAllowed))
+      return [{ accountId }];
     rejected(accountId);
     return [];
   });
-
-/** Also those whose access has ended: the logs of the kept days name their carriers. */
-const accountsOfKeptDays = (here: SyncTypeSurroundings, rejected?: (accountId: string | null) => void) => {
-  const { startDate } = days(here);
-  const isFormer = (accountId: string | null) =>
-    here.cache
-      .list(DriverAuthorization)
-      .some((one) => one.accountId === accountId && (one.endDate ?? 0) >= startDate);
-  return accountsOf(here, rejected, isFormer);
-};
 
 function days({ cache, dates }: SyncTypeSurroundings, ahead = 1) {
   return { startDate: dates.dayStartDaysAgo(cache.minDays), endDate: dates.dayEndDaysAhead(ahead) };
@@ -92,9 +85,12 @@ export const syncTypes: readonly SyncType[] = [
   one('findDriverSettingByDriverAccountId', (here) => ({ driverAccountId: accountIdOf(here) })),
   one('findLatestDriverByAssetId', (here) => ({ assetId: accountIdOf(here), deleted: false })),
   one('findDriverAuthorizationByDriverAccountId', (here) => ({ driverAccountId: accountIdOf(here) })),
-  exchange('findCarrierAllByAccountId', (here) => accountsOfKeptDays(here)),
+  // The logs of the kept days name the carriers of that time.
+  exchange('findCarrierAllByAccountId', (here) => accountsOf(here, days(here).startDate)),
   exchange('findTerminalAllByAccountId', (here) =>
-    accountsOfKeptDays(here, (accountId) => console.info(`Sync rejected not authorized: ${accountId}`)),
+    accountsOf(here, days(here).startDate, (accountId) =>
+      console.info(`Sync rejected not authorized: ${accountId}`),
+    ),
   ),
   one('findDriverTerminalByDriverUuid', ({ account }) => ({ driverUuid: account.driverUuid() })),
   one('findDriverVehicleByDriverUuidAndDateRange', spanOfDriver),
@@ -105,10 +101,6 @@ export const syncTypes: readonly SyncType[] = [
   one('findDriverTripByDriverUuidAndDateRange', spanOfDriver),
   one('findDriverContactByDriverUuid', ({ account }) => ({ driverUuid: account.driverUuid() })),
   one('findLatestCustomerByAccountId', (here) => ({ accountId: accountIdOf(here) })),
-  one('findCargoManifestByDriverUuidAndDate', (here) => {
-    const { startDate } = days(here);
-    return { dateOne: startDate, dateTwo: startDate, driverUuid: here.account.driverUuid() };
-  }),
   one('findDriverCargoManifestByDriverUuidAndDateRange', (here) => spanOfDriver(here, 30)),
   one('findAllLogEventByAssetUuidAndDateRange', (here) => ({
     ...days(here),
@@ -122,6 +114,11 @@ export const syncTypes: readonly SyncType[] = [
     ...days(here),
     assetUuid: here.account.driverUuid(),
   })),
+  // Loads go once they are delivered. When, and in which heads they are named, is known by then.
+  one('findCargoManifestByDriverUuidAndDate', (here) => {
+    const { startDate } = days(here);
+    return { dateOne: startDate, dateTwo: startDate, driverUuid: here.account.driverUuid() };
+  }),
   // A carrier may have more of them than the phone has room for.
   exchange('findVehicleByAccountId', (here) => accountsOf(here)),
 ];
