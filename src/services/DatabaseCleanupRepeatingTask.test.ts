@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
   CargoManifest,
+  DriverCargoManifest,
   DriverVehicle,
   DutyStatusLogEvent,
   DutyStatusNotification,
@@ -66,6 +67,28 @@ for (const [name, record, stays] of cases) {
     expect(phone.cache.hasUnsentChanges()).toBe(false);
   });
 }
+
+test('a delivered load without a schedule goes with the link that names it', () => {
+  const { daos } = phone;
+  const kept = () => {
+    newTask(phone).execute();
+    return [daos.CargoManifest, daos.DriverCargoManifest].map((dao) => dao.findAll().length);
+  };
+  const load = phone.receive(new CargoManifest({ uuid: 'eggs', status: 'Delivered', delivered: true }));
+  const haul = (deliveryTime: number) =>
+    phone.receive(new DriverCargoManifest({ cargoManifestUuid: 'eggs', pickupTime: ago(20), deliveryTime }));
+  haul(ago(16));
+  haul(ago(15));
+  expect(kept()).toEqual([1, 1]);
+  phone.clock.advance(24 * 3_600_000);
+  // The carrier has it hauled once more.
+  phone.receive(Object.assign(load.copy(), { status: 'Assigned' }));
+  expect(kept()).toEqual([1, 0]);
+  haul(ago(16));
+  phone.receive(Object.assign(load.copy(), { status: 'Delivered' }));
+  expect(kept()).toEqual([0, 0]);
+  expect(phone.cache.hasUnsentChanges()).toBe(false);
+});
 
 test('what the server lacks stays, however old: new, changed and deleted records, and waiting messages', () => {
   const { daos, stores } = phone;

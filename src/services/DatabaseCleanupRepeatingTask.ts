@@ -99,7 +99,7 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
     const windowStart = dates.dayStartDaysAgo(cache.minDays * patience);
     const limit = isExchanged ? Math.min(windowStart, startOfLog) : windowStart;
     for (const record of new EntityDao(stores.live, type).findAll()) {
-      const time = ended(record);
+      const time = ended(record, stores.live);
       if (time === null || time >= limit) continue;
       // What the server lacks stays, however old it is.
       if (isExchanged && !isSent(stores, record)) continue;
