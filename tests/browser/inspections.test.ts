@@ -62,6 +62,26 @@ test('defects and signatures come back to the inspection as the driver left it',
   ]);
 });
 
+test('a further inspection is made now, also after everything was given back', async ({ page }) => {
+  await goTo('VehicleInspectionFormPage');
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  await phone.evaluate(({ app: { cache, clock, selectedLogEvents } }) => {
+    const dropoffTime = clock.now();
+    for (const link of cache.activeDriverVehicles()) {
+      cache.dropOff(Object.assign(link.copy(), { dropoffTime }));
+    }
+    const [inspection] = cache.todaysVehicleInspections();
+    if (inspection) selectedLogEvents.put(inspection.constructor as RecordClass<LogEvent>, null);
+  });
+  await goTo('VehicleInspectionFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:15 PM');
+  await tapDone(page);
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  const vehicles = '101@nff, T204@nff';
+  expect(await inspections()).toEqual([`13 16:15 : ${vehicles}; `, `13 06:01 : ${vehicles}; `]);
+});
+
 test('only an inspection of today takes in what the driver has now', async ({ page }) => {
   const yesterday = '12 06:01 : 101@nff; ';
   await phone.evaluate(({ app }) => app.dates.showDay(Date.parse('2026-10-12T12:00-05:00')));

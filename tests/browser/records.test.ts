@@ -248,6 +248,32 @@ test('a number keeps the unit in which it was entered, until the driver types an
   expect(await read()).toEqual([118, 'GALLON', 661_442, 'KM']);
 });
 
+test('nobody crosses a line into the state that he leaves', async ({ page }) => {
+  // She came into New Mexico by the last line, and has not left it yet.
+  await app.evaluate(({ location }) => {
+    Object.defineProperty(location, 'currentAddress', { value: { state: 'New Mexico' } });
+  });
+  await open('StateLineFormPage');
+  await expect(field(page, 'stateExiting')).toContainText('New Mexico');
+  await enter(page, { odometer: '412060' });
+  await tapDone(page);
+  await expect(panel(page)).toHaveText('State entering is required.');
+  const entered = field(page, 'stateEntering');
+  await choose(page, 'stateEntering', 'Texas');
+  await choose(page, 'stateExiting', 'Oklahoma');
+  await expect(entered).toContainText('Texas');
+  await choose(page, 'stateExiting', 'Washington');
+  await expect(entered).not.toContainText('Texas');
+  await choose(page, 'stateEntering', 'British Columbia');
+  await choose(page, 'stateExiting', 'Alaska');
+  await expect(entered).toContainText('British Columbia');
+  await choose(page, 'stateExiting', 'British Columbia');
+  await tapDone(page);
+  await expect(panel(page)).toHaveText('The state entered is the state left.');
+  await choose(page, 'stateExiting', 'Washington');
+  expect(await saved(page)).toMatchObject({ stateExiting: 'WA', stateEntering: 'BC' });
+});
+
 test('pay is worked out by the figures of its type, and from those of a load', async ({ page }) => {
   await app.evaluate(({ cache, settings }) => {
     const load = cache.findCached(
@@ -262,6 +288,8 @@ test('pay is worked out by the figures of its type, and from those of a load', a
         scheduledDeliveryTime: 7.5 * hour,
       }) as never,
     );
+    const bare = { id: null, uuid: 'bare', billNumber: 'NF-1', routedDistance: null };
+    cache.add(Object.assign(load.copy(), bare) as never);
     settings.setSetting('units.of.measure', 'Metric');
   });
   await open('RevenueFormPage');
@@ -271,6 +299,12 @@ test('pay is worked out by the figures of its type, and from those of a load', a
   await choose(page, 'load', 'NF-88214');
   await expect(box(page, 'totalDistance')).toHaveValue('160.9');
   await expect(field(page, 'totalOne')).toHaveText('Revenue/Km.$3.11');
+  // Nobody knows how far the other one went.
+  await choose(page, 'load', 'NF-1');
+  await expect(box(page, 'totalDistance')).toHaveValue('');
+  await enter(page, { totalDistance: '7' });
+  await choose(page, 'load', 'NF-88214');
+  await expect(box(page, 'totalDistance')).toHaveValue('160.9');
   await choose(page, 'type', 'Fixed Pay');
   await expect(field(page, 'percentage')).toBeHidden();
   await expect(field(page, 'totalOne')).toHaveText('Revenue/Km.$12.43');
@@ -280,6 +314,18 @@ test('pay is worked out by the figures of its type, and from those of a load', a
   expect(await saved(page)).toMatchObject(stored);
   await open('RevenueFormPage');
   await expect(field(page, 'type')).toHaveText('TypeFixed Pay');
+});
+
+test('a rate per mile is shown to the hundredth of a cent', async ({ page }) => {
+  await open('RevenueFormPage');
+  await enter(page, { distanceRate: '0.5825', totalDistance: '100' });
+  await saved(page);
+  await app.evaluate(({ cache, selectedLogEvents }) => {
+    const revenue = cache.allLogEvents().find((event) => 'distanceRate' in event);
+    if (revenue) selectedLogEvents.put(revenue.constructor as never, revenue);
+  });
+  await open('RevenueFormPage');
+  await expect(box(page, 'distanceRate')).toHaveValue('0.5825');
 });
 
 test('the rate of yard work is the last one, also when the driver only clears it', async ({ page }) => {

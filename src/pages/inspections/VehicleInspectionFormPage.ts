@@ -1,4 +1,4 @@
-import { type DriverVehicle, IdGenerator, VehicleInspectionLogEvent } from '../../records/index.ts';
+import { type DriverVehicle, IdGenerator, isWithin, VehicleInspectionLogEvent } from '../../records/index.ts';
 import type { SelectedLogEvents } from '../../services/selections.ts';
 import { endOfDayInZone, minuteMs, startOfDayInZone, truncateToMinute } from '../../time/zones.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
@@ -27,7 +27,7 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
       // Defects name their inspection before it is stored.
       draft.uuid = IdGenerator.newId(account.driverUuid());
       draft.assetUuid = account.driverUuid();
-      if (!this.#isAnother()) draft.time = this.#usualTime();
+      if (this.#isFirstOfDay()) draft.time = this.#usualTime();
     }
     // They are records of their own and would be sent twice.
     draft.vehicleIssues = new Set();
@@ -35,11 +35,10 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
     return draft;
   }
 
-  /** Another vehicle, or the end of the trip. */
-  #isAnother(): boolean {
+  /** A further one of the day is about another vehicle, or the end of the trip. */
+  #isFirstOfDay(): boolean {
     const { cache, dates } = this.app;
-    const [start, end] = [dates.selectedDayStart(), dates.selectedDayEnd()];
-    return cache.list(this.type).some(({ time }) => time !== null && time >= start && time <= end);
+    return !cache.list(this.type).some(isWithin(dates.selectedDayStart(), dates.selectedDayEnd()));
   }
 
   /** A minute after the driver came on duty that day. */

@@ -1,7 +1,7 @@
 import { CargoManifest, RevenueLogEvent, RevenueType, twoDecimals } from '../../records/index.ts';
 import { hourMs } from '../../time/zones.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { numberBox, payBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { loadSelect } from '../../ui/forms/choices.ts';
 import { formOf, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
@@ -40,9 +40,9 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
     type: row('Type', listSelect<RevenueType>({ items: RevenueType.names })),
     gross: row('Gross', numberBox),
     percentage: row('Percentage', numberBox),
-    distanceRate: row('Rate ($/mi.)', numberBox),
+    distanceRate: row('Rate ($/mi.)', payBox),
     totalDistance: row('Distance Mi.', numberBox),
-    hourlyRate: row('Rate $/Hr', numberBox),
+    hourlyRate: row('Rate $/Hr', payBox),
     hours: row('Hours', numberBox),
     comments: row('Comments', textBox),
     totalOne: result(),
@@ -61,9 +61,15 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
     const unit = distanceUnits === 'MILE' ? 'Mi.' : 'Km.';
     view.distanceRate.label = `Rate ($/${unit.toLowerCase()})`;
     view.totalDistance.label = `Distance ${unit}`;
-    view.load.onChange(() => {
-      const load = app.cache.findByUuid(CargoManifest, view.load.value);
-      if (load) this.#takeFigures(load, distanceUnits);
+    form.onChange((name, load, before) => {
+      if (name !== 'manifestUuid') return;
+      const figures = this.#figuresOf(load, distanceUnits);
+      const earlier = this.#figuresOf(before, distanceUnits);
+      for (const figure of ['totalDistance', 'hours'] as const) {
+        // What came from the other load goes with it.
+        const isFromLoad = figures[figure] !== null || record[figure] === earlier[figure];
+        if (isFromLoad) form.set(figure, figures[figure]);
+      }
     });
 
     const showPay = () => {
@@ -82,14 +88,14 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
   }
 
   /** A load says how far it goes and how long it takes. */
-  #takeFigures(load: CargoManifest, distanceUnits: string): void {
-    const { form } = this;
+  #figuresOf(uuid: unknown, distanceUnits: string): Pick<RevenueLogEvent, 'totalDistance' | 'hours'> {
+    const load = this.app.cache.findByUuid(CargoManifest, uuid as string | null) ?? new CargoManifest();
     const { routedDistance, routedDistanceUnits, scheduledDeliveryTime, scheduledPickupTime } = load;
-    const distance = takenOver(routedDistance, routedDistanceUnits, distanceUnits);
-    if (distance !== null) form.set('totalDistance', distance);
-    if (scheduledPickupTime !== null && scheduledDeliveryTime !== null) {
-      form.set('hours', (scheduledDeliveryTime - scheduledPickupTime) / hourMs);
-    }
+    const isScheduled = scheduledPickupTime !== null && scheduledDeliveryTime !== null;
+    return {
+      totalDistance: takenOver(routedDistance, routedDistanceUnits, distanceUnits),
+      hours: isScheduled ? (scheduledDeliveryTime - scheduledPickupTime) / hourMs : null,
+    };
   }
 
   protected override async check(): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { twoDecimals, YardWorkLogEvent, YardWorkType } from '../../records/index.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
-import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
+import { numberBox, payBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, result, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -15,7 +15,7 @@ export class YardWorkFormPage extends LogEventPage<YardWorkLogEvent> {
     time: timeRow(this.app),
     type: row('Type', listSelect<YardWorkType>({ items: YardWorkType.names })),
     hours: row('Hours', numberBox),
-    rate: row('Rate $/Hr:', numberBox, null),
+    rate: row('Rate $/Hr:', payBox, null),
     comments: row('Comments', textBox),
     totalCompensation: result(),
   });

@@ -77,7 +77,11 @@ export class TextBox extends InputField<string> {
 
 /** A number that is typed. Its value is `null` both when nothing and when no number stands in the box. */
 export class NumberBox extends InputField<number | null> {
-  constructor(row: HTMLElement) {
+  constructor(
+    row: HTMLElement,
+    /** What was computed has more than anybody reads. */
+    private readonly decimals: number,
+  ) {
     super(row);
     this.input.inputmode = 'decimal';
     this.input.autocomplete = 'off';
@@ -88,8 +92,7 @@ export class NumberBox extends InputField<number | null> {
     return Number.isNaN(number) ? null : number;
   }
   protected show(value: number | null): void {
-    // What was computed has more places than anybody reads.
-    this.input.value = value === null ? '' : String(Number(value.toFixed(3)));
+    this.input.value = value === null ? '' : String(Number(value.toFixed(this.decimals)));
   }
 
   override get problem(): string | null {
@@ -107,4 +110,6 @@ export const boxWith =
   };
 
 export const textBox: Widget<TextBox> = (row) => new TextBox(row);
-export const numberBox: Widget<NumberBox> = (row) => new NumberBox(row);
+export const numberBox: Widget<NumberBox> = (row) => new NumberBox(row, 3);
+/** For what a mile or an hour pays, which is agreed on to the hundredth of a cent. */
+export const payBox: Widget<NumberBox> = (row) => new NumberBox(row, 4);
