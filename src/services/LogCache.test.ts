@@ -115,6 +115,28 @@ test('an assignment overlaps a range that touches it, and an open one all that f
   expect(during(at('19 07:00'), at('20 07:59'))).toEqual([]);
 });
 
+test('what the driver had twice leaves his hands at once, but for what he has taken since', () => {
+  const [times, dropoffTime] = [['20 06:00', '20 07:00', '20 12:00'].map(at), at('20 12:00')];
+  add(...times.map((pickupTime) => new DriverVehicle({ vehicleUuid: 'truck', pickupTime })));
+  add(new DriverVehicle({ vehicleUuid: 'trailer', pickupTime: at('20 06:00') }));
+  const [truck] = cache.activeDriverVehicles().filter(({ vehicleUuid }) => vehicleUuid === 'truck');
+  if (truck) cache.dropOff(Object.assign(truck.copy(), { dropoffTime }));
+  expect(cache.activeDriverVehicles()).toMatchObject([
+    { vehicleUuid: 'trailer' },
+    { vehicleUuid: 'truck', pickupTime: dropoffTime },
+  ]);
+
+  add(new CargoManifest({ uuid: 'eggs', driverUuid, status: 'Loaded' }));
+  add(...times.map((pickupTime) => new DriverCargoManifest({ cargoManifestUuid: 'eggs', pickupTime })));
+  const deliver = (deliveryTime: number) => {
+    const [link] = cache.activeDriverCargoManifests();
+    if (link) cache.deliver(Object.assign(link.copy(), { deliveryTime, deliveryType: 'Dropped' }));
+    return [cache.activeDriverCargoManifests().length, cache.list(CargoManifest)[0]?.status];
+  };
+  expect(deliver(at('20 12:00'))).toEqual([1, 'Loaded']);
+  expect(deliver(at('20 13:00'))).toEqual([0, 'Dropped']);
+});
+
 test('a straight truck is a power unit and carries loads', () => {
   const vehicles = (['SemiTruck', 'StraightTruck', 'Trailer'] as const).map(
     (type) => new Vehicle({ uuid: type, type }),
@@ -236,6 +258,9 @@ test('assignments, authorisations and inspections that count today', () => {
     false,
     false,
   ]);
+  add(...['77', 'open', 'ended'].map((accountId) => new Vehicle({ accountId, uuid: accountId })));
+  add(new DriverVehicle({ vehicleUuid: 'open', pickupTime: at('20 08:00') }));
+  expect(cache.availableVehicles()).toMatchObject([{ accountId: '77' }]);
   add(...['19 23:59', '20 23:59'].map((time) => event(VehicleInspectionLogEvent, { time: at(time) })));
   expect(cache.todaysVehicleInspections()).toMatchObject([{ time: at('20 23:59') }]);
 });

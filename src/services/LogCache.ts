@@ -18,6 +18,7 @@ import {
   type LoadProgress,
   LogEvent,
   latestHaul,
+  loadAfter,
   loadProgress,
   Notification,
   StateLineLogEvent,
@@ -37,6 +38,11 @@ const isSameMinute = (a: number | null, b: number | null) =>
 
 /** What is missing equals nothing. */
 const isSame = (a: string | null, b: string | null) => a !== null && a === b;
+
+/** Whether the driver still had by then what he had taken earlier. */
+const isOpenBefore = (end: number | null) => (link: DriverVehicle | DriverCargoManifest) =>
+  (link instanceof DriverVehicle ? link.dropoffTime : link.deliveryTime) === null &&
+  (link.pickupTime ?? 0) < (end ?? 0);
 
 /** Whether something begun, and perhaps ended, overlaps the range. */
 const overlaps = (begun: number | null, ended: number | null, start: number, end: number) =>
@@ -168,6 +174,14 @@ export class LogCache extends EntityCache {
     return this.list(DriverVehicle).filter((link) => isSame(link.vehicleUuid, vehicleUuid));
   }
 
+  /** What the driver can pick up. His logs also keep vehicles of accounts that he no longer has. */
+  availableVehicles(): Vehicle[] {
+    const taken = new Set(this.activeDriverVehicles().map(({ vehicleUuid }) => vehicleUuid));
+    return this.list(Vehicle).filter(
+      ({ accountId, uuid }) => !taken.has(uuid) && this.isAuthorised(accountId),
+    );
+  }
+
   /** Whether the vehicle is the driver's own, or one that he has or has had. */
   isOfDriver({ accountId, uuid }: Vehicle): boolean {
     const own = this.with.account.getLocalUser()?.accountId ?? null;
@@ -222,6 +236,18 @@ export class LogCache extends EntityCache {
     );
   }
 
+  /**
+   * Stores that the driver has given a vehicle back. Two phones without a connection, or a deleted drop-off, can have left
+   * it in his hands twice: what he had taken before ends, too.
+   */
+  dropOff(link: DriverVehicle): void {
+    const { dropoffTime, dropoffTimezone, vehicleUuid } = link;
+    this.update(link);
+    for (const double of this.driverVehiclesOfVehicle(vehicleUuid).filter(isOpenBefore(dropoffTime))) {
+      this.update(Object.assign(double.copy(), { dropoffTime, dropoffTimezone }));
+    }
+  }
+
   // Loads. An assignment is active until the load is delivered.
 
   activeDriverCargoManifests(): DriverCargoManifest[] {
@@ -242,6 +268,26 @@ export class LogCache extends EntityCache {
   driverCargoManifestOfManifest(manifestUuid: string | null): DriverCargoManifest | null {
     const load = this.findByUuid(CargoManifest, manifestUuid);
     return latestHaul(load, this.driverCargoManifestsOfManifest(manifestUuid));
+  }
+
+  /** Stores that a load has left the driver. One that he has twice leaves him once, like a vehicle. */
+  deliver(link: DriverCargoManifest): void {
+    const { cargoManifestUuid, deliveryTime, deliveryTimezone, deliveryType } = link;
+    const own = this.findCached(link);
+    const others = this.driverCargoManifestsOfManifest(cargoManifestUuid).filter((other) => other !== own);
+    const doubles = others.filter(isOpenBefore(deliveryTime));
+    const load = this.findByUuid(CargoManifest, cargoManifestUuid);
+    if (load) {
+      // One that is on the trailer was not assigned again, also if it is delivered before it was due.
+      const isHauled = this.loadProgress(load) === 'hauling';
+      const left = [...others.filter((other) => !doubles.includes(other)), link];
+      // The load first: while its link is open, the next try can still put both right.
+      this.update(loadAfter(load, latestHaul(isHauled ? null : load, left)));
+    }
+    this.update(link);
+    for (const double of doubles) {
+      this.update(Object.assign(double.copy(), { deliveryTime, deliveryTimezone, deliveryType }));
+    }
   }
 
   activeDriverCargoManifestsOfVehicle(vehicleUuid: string | null): DriverCargoManifest[] {

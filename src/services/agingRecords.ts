@@ -35,7 +35,7 @@ function unscheduledDelivery(load: CargoManifest, stored: EntityStore): number |
   const { scheduledDeliveryTime, uuid: cargoManifestUuid } = load;
   if (scheduledDeliveryTime !== null || loadProgress(load, null) !== 'delivered') return null;
   const links = stored.query('findDriverCargoManifestByCargoManifestUuid', { cargoManifestUuid });
-  return latestHaul(links)?.deliveryTime ?? null;
+  return latestHaul(load, links)?.deliveryTime ?? null;
 }
 
 export const agingTypes: readonly AgingType[] = [

@@ -31,6 +31,10 @@ export async function openDriver({ hasTruck = true, hasLoads = false, hasAccount
   const { account, cache, daos, settings } = app;
   const driverUuid = account.driverUuid();
 
+  const driverAccountId = account.getLocalUser()?.accountId ?? null;
+  cache.add(
+    new DriverAuthorization({ accountId: 'nff', assetId: 'maria', driverAccountId, authorized: true }),
+  );
   const add = (accountId: string, assetId: string, type: VehicleType, licensePlate: string) =>
     cache.add(new Vehicle({ uuid: `${assetId}@${accountId}`, accountId, assetId, type, licensePlate }));
   if (!hasTruck) {
@@ -216,15 +220,11 @@ function addLoads({ app: { account, cache }, take }: DriverPhone): void {
  * Account "nff" of Northfork Freight, for whom she works, may have her records. Account "plains", which lists her too, and
  * her co-driver Ben may not.
  */
-function addAccounts({ app: { account, cache, daos } }: DriverPhone): void {
-  const driverAccountId = account.getLocalUser()?.accountId ?? null;
+function addAccounts({ app: { cache, daos } }: DriverPhone): void {
   for (const accountId of ['maria', 'nff', 'plains', 'ben@example.com']) {
     const name = { firstName: 'Ben', lastName: 'Carter' };
     daos.Driver.persist(new Driver({ uuid: `maria@${accountId}`, accountId, assetId: 'maria', ...name }));
   }
-  cache.add(
-    new DriverAuthorization({ accountId: 'nff', assetId: 'maria', driverAccountId, authorized: true }),
-  );
   for (const [uuid, accountId, assetId, name] of [
     ['nff@nff', 'nff', '1234567', 'Northfork Freight'],
     ['own', 'maria', '22', 'Ortega Hauling'],

@@ -57,6 +57,11 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   await field(page, 'deliveryAddressItem').tap();
   await tapHeader(page, 'Cancel');
   await expect(field(page, 'deliveryAddressText')).toHaveText('');
+  await field(page, 'deliveryAddressItem').tap();
+  await enter(page, { city: 'Joplin' });
+  await choose(page, 'state', 'Missouri');
+  await tapHeader(page, 'Done');
+  await expect(field(page, 'deliveryAddressText')).toHaveText('Joplin, MO');
   await expect(box(page, 'grossWeight')).toHaveValue('12000');
   await enterTime(page, 'scheduledDeliveryTime', 'Tue, Oct 13, 2026 08:15 PM');
   await field(page, 'customerUuid').tap();
@@ -76,12 +81,15 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
     scheduledDeliveryTimezone: 'America/Chicago',
     pickupCity: 'Tulsa',
     pickupCountry: 'US',
-    deliveryCity: null,
+    deliveryCity: 'Joplin',
     grossWeight: 12_000,
     comments: 'Dock 4',
     consignee: '',
     hazmat: false,
   });
+  await row(page, 'NF-88230').tap();
+  await expect(field(page, 'deliveryAddressText')).toHaveText('');
+  await tapHeader(page, 'Cancel');
 
   await swipe(page, 'M-18', 'Pickup');
   await expect(field(page, 'headerTitle')).toHaveText('Bill #: M-18');
@@ -109,8 +117,8 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   // Whoever corrects a delivery sees which of the two it is.
   await goTo('DriverCargoManifestSelectPage');
   await expect(rows(page).filter({ hasText: 'M-18' })).toContainText([
-    'M-18Pickup Oct 13th, 4:15 pm',
     'M-18Pickup Oct 14th, 6:00 am',
+    'M-18Pickup Oct 13th, 4:15 pm',
   ]);
 });
 
@@ -353,8 +361,13 @@ test('each load offers what can be done with it', async ({ page }) => {
 });
 
 test('why a list was opened decides which loads and carriers it offers', async ({ page }) => {
+  // What is on the trailer now comes first; what was delivered long ago may have left the phone.
+  await phone.evaluate(({ app: { cache }, link }) => {
+    const delivered = link('NF-88190')?.copy();
+    if (delivered) cache.add(Object.assign(delivered, { id: null, cargoManifestUuid: 'gone' }));
+  });
   for (const [reason, offered] of [
-    [null, ['NF-88190', 'NF-88214']],
+    [null, ['NF-88214', 'NF-88190']],
     ['WhatsNext', ['NF-88214']],
     ['History', ['NF-88214']],
   ] as const) {

@@ -1,9 +1,4 @@
-import {
-  CargoManifest,
-  DriverCargoManifest,
-  DriverCargoManifestDeliveryType,
-  loadAfter,
-} from '../../records/index.ts';
+import { CargoManifest, DriverCargoManifest, DriverCargoManifestDeliveryType } from '../../records/index.ts';
 import { minuteMs } from '../../time/zones.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
@@ -50,24 +45,9 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
   }
 
   protected override store(): void {
-    if (this.form.record.id === null) throw new Error('The load has not been picked up');
-    const { cache } = this.app;
-    const load = this.#load;
-    const wasHauled = load !== null && cache.loadProgress(load) === 'hauling';
-    super.store();
-    const { cargoManifestUuid, deliveryTime, deliveryTimezone, deliveryType } = this.form.record;
-    // A load that was taken twice, on two phones or after a deleted delivery, is delivered once.
-    for (const link of cache.driverCargoManifestsOfManifest(cargoManifestUuid)) {
-      const isOpen = link.deliveryTime === null && (link.pickupTime ?? 0) <= (deliveryTime ?? 0);
-      if (isOpen) cache.update(Object.assign(link.copy(), { deliveryTime, deliveryTimezone, deliveryType }));
-    }
-    if (load === null) {
-      console.warn('A load that was delivered is no longer on this phone.');
-      return;
-    }
-    // One that was delivered before it was due has not been assigned again by that.
-    const link = cache.driverCargoManifestOfManifest(load.uuid) ?? (wasHauled ? this.form.record : null);
-    cache.update(loadAfter(load, link));
+    const { record } = this.form;
+    if (record.id === null) throw new Error('The load has not been picked up');
+    this.app.cache.deliver(record);
   }
 
   protected override leave(): void {

@@ -9,8 +9,8 @@ import { formatInZone } from '../../time/formats.ts';
 import { hourMs, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import type { Owner } from '../../ui/owner.ts';
+import { confirmDeletion } from '../../ui/records/deleteRecord.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
-import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 
 /** A load in a list: where it stands and, with a swipe, what the driver can do with it. A tap selects and opens it. */
@@ -94,8 +94,6 @@ function reject(app: AppServices, { uuid }: CargoManifest, afterwards: () => voi
 }
 
 async function remove(app: AppServices, owner: Owner, load: CargoManifest): Promise<void> {
-  const question =
-    'Deleting this load is permenant.  Once deleted you will no longer be able to generate reports about this load.  Are you sure you want to continue?';
-  if (!isOwn(app, load) || !(await confirm(owner, 'Are you sure?', question))) return;
+  if (!isOwn(app, load) || !(await confirmDeletion(owner, 'load'))) return;
   attempt('Failed to delete CargoManifest record.', 'Delete failed.', () => deleteOwn(app, load));
 }

@@ -1,4 +1,4 @@
-import { CargoManifest, DriverCargoManifest, DriverVehicle, loadAfter } from '../../records/index.ts';
+import { DriverCargoManifest, DriverVehicle } from '../../records/index.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row, validation } from '../../ui/forms/formOf.ts';
 import { proposeTime } from '../../ui/forms/proposedTimes.ts';
@@ -51,7 +51,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
     return isWanted !== null;
   }
 
-  protected override store(): void | Promise<void> {
+  protected override store(): void {
     const { loads = [], trailers = [] } = this.#along ?? {};
     // What can't be dropped along is told, and stays open: the vehicle has been given back all the same.
     tryToDrop('load', () => {
@@ -60,32 +60,18 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
     tryToDrop('trailer', () => {
       for (const { link } of trailers) this.#dropTrailer(link);
     });
-    // Two phones may have picked it up, each without knowing of the other.
-    const { dropoffTime, id, vehicleUuid } = this.form.record;
-    for (const link of this.app.cache.driverVehiclesOfVehicle(vehicleUuid)) {
-      const isOpen = link.dropoffTime === null && (link.pickupTime ?? 0) <= (dropoffTime ?? 0);
-      if (link.id !== id && isOpen) this.#dropTrailer(link);
-    }
-    return super.store();
+    this.app.cache.dropOff(this.form.record);
   }
 
-  /** The load first: while its link is open, a delivery can still put both right. */
   #dropLoad(link: DriverCargoManifest): void {
-    const { cache } = this.app;
-    const { dropoffTime, dropoffTimezone } = this.form.record;
-    const dropped = Object.assign(link.copy(), {
-      deliveryTime: dropoffTime,
-      deliveryTimezone: dropoffTimezone,
-      deliveryType: 'Dropped',
-    });
-    const load = cache.findByUuid(CargoManifest, link.cargoManifestUuid);
-    if (load) cache.update(loadAfter(load, dropped));
-    cache.update(dropped);
+    const { dropoffTime: deliveryTime, dropoffTimezone: deliveryTimezone } = this.form.record;
+    const end = { deliveryTime, deliveryTimezone, deliveryType: 'Dropped' };
+    this.app.cache.deliver(Object.assign(link.copy(), end));
   }
 
   #dropTrailer(link: DriverVehicle): void {
     const { dropoffComments, dropoffTime, dropoffTimezone } = this.form.record;
-    this.app.cache.update(Object.assign(link.copy(), { dropoffComments, dropoffTime, dropoffTimezone }));
+    this.app.cache.dropOff(Object.assign(link.copy(), { dropoffComments, dropoffTime, dropoffTimezone }));
   }
 
   protected override reportFailure(error: unknown): void {

@@ -9,8 +9,8 @@ import { deleteOwn } from '../../services/deleteOwn.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
+import { confirmDeletion } from '../../ui/records/deleteRecord.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
-import { confirm } from '../../ui/shell/popups.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 import { explainObstacle } from './explainObstacle.ts';
 import { pickupObstacle } from './vehicleQuestions.ts';
@@ -34,11 +34,10 @@ export class VehicleListPage extends ListPage {
 
   protected rows() {
     const { cache } = this.app;
-    const isInUse = ({ uuid }: Vehicle) => cache.activeDriverVehicleOfVehicle(uuid) !== null;
-    const vehicles = cache.list(Vehicle);
+    const inUse = cache.list(Vehicle).filter(({ uuid }) => cache.activeDriverVehicleOfVehicle(uuid));
     return {
-      vehicles: vehicles.filter(isInUse).map((vehicle) => this.#row(vehicle)),
-      availableVehicles: vehicles.filter((vehicle) => !isInUse(vehicle)).map((vehicle) => this.#row(vehicle)),
+      vehicles: inUse.map((vehicle) => this.#row(vehicle)),
+      availableVehicles: cache.availableVehicles().map((vehicle) => this.#row(vehicle)),
     };
   }
 
@@ -106,9 +105,7 @@ export class VehicleListPage extends ListPage {
   }
 
   async #delete(vehicle: Vehicle): Promise<void> {
-    const question =
-      'Deleting this vehicle is permenant.  Once deleted you will no longer be able to generate reports about this vehicle.  Are you sure you want to continue?';
-    if (!this.#isOwn(vehicle) || !(await confirm(this.owner, 'Are you sure?', question))) return;
+    if (!this.#isOwn(vehicle) || !(await confirmDeletion(this.owner, 'vehicle'))) return;
     attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () =>
       deleteOwn(this.app, vehicle),
     );

@@ -1,4 +1,4 @@
-import { Vehicle, type VehicleType } from '../../records/index.ts';
+import type { VehicleType } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
 import { explainObstacle } from './explainObstacle.ts';
@@ -31,7 +31,7 @@ export class VehicleTypePage extends VehicleTypeChoice {
     }
     selected.put('VehicleType', type);
     selected.put('Vehicle', null);
-    const isKnown = cache.list(Vehicle).some((vehicle) => vehicle.type === type);
+    const isKnown = cache.availableVehicles().some((vehicle) => vehicle.type === type);
     history.goTo(isKnown ? 'VehiclesPage' : 'VehicleFormPage');
   }
 }

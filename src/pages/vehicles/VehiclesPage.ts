@@ -1,4 +1,4 @@
-import { toDisplayWords, Vehicle } from '../../records/index.ts';
+import { toDisplayWords } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
 import { noteOnVehiclesLeftOut } from './vehiclesLeftOut.ts';
@@ -16,8 +16,8 @@ export class VehiclesPage extends ListPage {
     const { cache, history, selected } = this.app;
     return {
       vehicles: cache
-        .list(Vehicle)
-        .filter(({ type, uuid }) => type === this.#type && !cache.activeDriverVehicleOfVehicle(uuid))
+        .availableVehicles()
+        .filter(({ type }) => type === this.#type)
         .map((vehicle) => ({
           title: vehicle.assetId,
           note: vehicle.licensePlate,

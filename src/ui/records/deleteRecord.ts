@@ -11,6 +11,8 @@ import {
   VehicleLogEvent,
 } from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
+import type { Owner } from '../owner.ts';
+import { confirm } from '../shell/popups.ts';
 import { attempt } from '../shell/toasts.ts';
 
 /**
@@ -47,6 +49,14 @@ function remove(cache: LogCache, event: LogEvent): void {
   if (reopened) cache.update(reopened);
   else cache.remove(record);
 }
+
+/** Asked before an own vehicle or load is deleted. */
+export const confirmDeletion = (owner: Owner, what: 'vehicle' | 'load') =>
+  confirm(
+    owner,
+    'Are you sure?',
+    `Deleting this ${what} is permenant.  Once deleted you will no longer be able to generate reports about this ${what}.  The logs of past days keep its number.  Are you sure you want to continue?`,
+  );
 
 /** The end that the event stands for, emptied; null for every other event. */
 function endSetBy(event: LogEvent): object | null {
