@@ -48,7 +48,7 @@ import userCircle from '@tabler/icons/outline/user-circle.svg?raw';
 import { addIcons } from 'ionicons';
 
 /** What `<ion-icon icon="…">` can show anywhere. A page adds icons that only it uses by itself. */
-const icons = {
+export const icons = {
   'refresh-off': refreshOff,
   refresh,
   logout,

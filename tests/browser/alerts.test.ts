@@ -5,6 +5,16 @@ import { ann, open, openDashboardMenu, test } from './operator.ts';
 
 const openAlerts = (page: Page) => openDashboardMenu(page, 'Suggested events');
 
+/** While it is full, nothing can be stored. */
+const setStorageFull = (page: Page, isFull: boolean) =>
+  page.evaluate((isFull) => {
+    const refuse = () => {
+      throw new Error('The storage is full.');
+    };
+    if (isFull) Object.defineProperty(localStorage, 'setItem', { value: refuse, configurable: true });
+    else Reflect.deleteProperty(localStorage, 'setItem');
+  }, isFull);
+
 test('what the server noticed stays until it is in the log or rejected', async ({ phoneOf, server }) => {
   test.slow();
   const phone = await phoneOf(ann);
@@ -23,6 +33,11 @@ test('what the server noticed stays until it is in the log or rejected', async (
   await phone.getByText('IL to IN').tap();
   await expect(title(phone)).toHaveText('State Line');
   await tapHeader(phone, 'Cancel');
+  await setStorageFull(phone, true);
+  await swipe(phone, 'State Line', 'Accept');
+  await expect(phone.getByText('Error: data not saved.')).toBeVisible();
+  await setStorageFull(phone, false);
+  await expect(title(phone)).toHaveText('1 event');
   await swipe(phone, 'State Line', 'Accept');
   await expect(title(phone)).toHaveText('No events');
 

@@ -149,13 +149,18 @@ test('what is recorded right after a change that was rounded up is on the log of
 
 test('records are listed, opened and deleted, and new ones begin from the sheet', async ({ page }) => {
   await open(page, 'LogsPage');
+  await app.evaluate(({ cache }) => {
+    // Both of two that look alike are there.
+    const change = cache.latestDutyStatus()?.copy();
+    if (change) cache.add(Object.assign(change, { id: null, uuid: 'twin' }));
+  });
   await page.getByRole('button', { name: 'More', exact: true }).tap();
   await expect(title(page)).toHaveText('Tue Oct 13');
   const rows = field(page, 'content').locator('ion-item-sliding');
-  await expect(rows).toHaveCount(13);
+  await expect(rows).toHaveCount(14);
   await expect(rows.filter({ hasText: 'End of trip' })).toHaveText(/Trip #: 4417\s*10:00 AM\s*1d 4h 25m/);
   await swipeByFinger(page, 'Fueling', 'Delete');
-  await expect(rows).toHaveCount(12);
+  await expect(rows).toHaveCount(13);
 
   await page.getByRole('button', { name: 'Wrong duty status', exact: true }).tap();
   const popup = page.locator('ion-alert');
@@ -184,6 +189,7 @@ test('what is added to the list of all records is about today, whichever record 
   await tapHeader(page, 'Add');
   await page.locator('ion-action-sheet').getByRole('button', { name: 'Vehicle Inspection' }).tap();
   await expect(title(page)).toHaveText('Vehicle Inspection');
+  // There is one for the beginning of the day.
   await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:20 PM');
 });
 

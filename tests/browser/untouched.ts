@@ -24,6 +24,7 @@ import type { PageName } from '../../src/services/PageName.ts';
 import type { AppServices } from '../../src/ui/AppServices.ts';
 import { Field as Row } from '../../src/ui/fields/Field.ts';
 import { FormPage } from '../../src/ui/forms/FormPage.ts';
+import { recordPages } from '../../src/ui/records/recordForms.ts';
 import { openApp } from './appFixture.ts';
 
 interface Form {
@@ -163,7 +164,11 @@ Row.prototype.onChange = function (listener) {
 };
 
 /** The form that was opened last. */
-let opened: { readonly view: object; readonly checked?: readonly Row<unknown>[] } | null = null;
+let opened: {
+  readonly view: object;
+  readonly checked?: readonly Row<unknown>[];
+  readonly form?: { readonly record: RecordBase };
+} | null = null;
 const { shown } = FormPage.prototype;
 FormPage.prototype.shown = function () {
   opened = this as unknown as typeof opened;
@@ -195,6 +200,9 @@ export async function saveUntouched(): Promise<Record<string, unknown>> {
   const { cache, events, history, navigation, selectedLogEvents } = app;
   app.settings.setSetting('units.of.measure', 'Metric');
   const changes: Record<string, unknown> = {};
+  for (const [type, page] of recordPages) {
+    if (!forms.some((form) => form.type === type)) changes[page] = 'is not tried';
+  }
   for (const form of forms) {
     for (const isFull of [true, false]) {
       const record = recordFromElsewhere(form, isFull, app.account.driverUuid());
@@ -205,6 +213,7 @@ export async function saveUntouched(): Promise<Record<string, unknown>> {
       else selectedLogEvents.put(form.type as RecordClass<LogEvent>, stored as LogEvent);
       await history.goTo(form.page);
       const missed = oversights(form.type);
+      if (opened?.form?.record === stored) missed.push('the stored record is edited itself');
       if (missed.length > 0) changes[form.page] = missed;
       events.fire('DoneButtonClicked');
       await settled(() => navigation.current !== form.page);

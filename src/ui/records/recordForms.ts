@@ -26,7 +26,10 @@ import type { AppServices } from '../AppServices.ts';
 import { toastError } from '../shell/toasts.ts';
 
 /** The forms that take their record from `SelectedLogEvents`. */
-const forms = new Map<RecordClass<LogEvent>, PageName>([
+export const recordPages: ReadonlyMap<RecordClass<LogEvent>, PageName> = new Map<
+  RecordClass<LogEvent>,
+  PageName
+>([
   [CommentLogEvent, 'CommentFormPage'],
   [ExpenseLogEvent, 'ExpenseFormPage'],
   [FuelLogEvent, 'FuelFormPage'],
@@ -71,7 +74,7 @@ function openForm(
   type: RecordClass<LogEvent>,
   event: LogEvent | null,
 ): void {
-  const page = forms.get(type);
+  const page = recordPages.get(type);
   if (page === undefined) return;
   selectedLogEvents.put(type, event);
   history.goTo(page);

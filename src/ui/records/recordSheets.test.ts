@@ -20,6 +20,7 @@ import type { PageName } from '../../services/PageName.ts';
 import { type ActionType, Selected, SelectedLogEvents } from '../../services/selections.ts';
 import { at, driverUuid, TestPhone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../AppServices.ts';
+import { icons } from '../icons.ts';
 import { Owner } from '../owner.ts';
 import { openNewRecord } from './recordForms.ts';
 import { recordChoices } from './recordSheets.ts';
@@ -83,10 +84,12 @@ const recorded = recordTypes.filter(
     recordKindOf(type as RecordClass<LogEvent>).source === LogEvent,
 );
 test.each(recorded.map((type) => [simpleName(type), type] as const))(
-  'a %s has a name, an icon and a form',
+  'a %s has an icon, a place on a sheet and a form',
   (_, type) => {
     const { icon, name } = recordKindOf(type);
-    expect([icon, name]).not.toEqual(expect.arrayContaining(['help', 'Unknown']));
+    expect(Object.keys(icons)).toContain(icon);
+    const offered = ownerOperator().drives('SemiTruck').choices('All', 'All');
+    expect(offered.map(({ text }) => text)).toContain(name);
     const driver = new Driver();
     openNewRecord(driver.app, type);
     expect(driver.pages).toHaveLength(1);
