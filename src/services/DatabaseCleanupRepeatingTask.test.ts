@@ -9,10 +9,11 @@ import {
   LogEvent,
   MessagePost,
   type RecordBase,
+  Vehicle,
 } from '../records/index.ts';
 import { dayMs } from '../time/zones.ts';
 import { DatabaseCleanupRepeatingTask } from './DatabaseCleanupRepeatingTask.ts';
-import { event, TestPhone } from './testing/phone.ts';
+import { driverUuid, event, TestPhone } from './testing/phone.ts';
 import { unsentRecords } from './unsentRecords.ts';
 
 let phone: TestPhone;
@@ -21,7 +22,10 @@ let syncing: boolean;
 let toasts: string[];
 let daysShown: number | null;
 
-function newTask({ cache, clock, dates, keys, stores, toCome }: TestPhone): DatabaseCleanupRepeatingTask {
+function newTask(
+  { cache, clock, dates, keys, stores, toCome }: TestPhone,
+  storedSize = () => size,
+): DatabaseCleanupRepeatingTask {
   return new DatabaseCleanupRepeatingTask({
     clock,
     stores,
@@ -35,7 +39,7 @@ function newTask({ cache, clock, dates, keys, stores, toCome }: TestPhone): Data
       },
     },
     sync: { isSyncInProgress: () => syncing },
-    storedSize: () => size,
+    storedSize,
     cycleDays: () => 8,
     toastError: (message) => toasts.push(message),
   });
@@ -124,6 +128,21 @@ test('the driver sees no day whose night before is gone', () => {
   }
   newTask(phone).execute();
   expect(phone.cache.dutyStatusValueAt(ago(daysShown ?? 0))).toBe('SleeperBerth');
+});
+
+test('a full phone lets vehicles go before a day of the log, but none that the driver has had', () => {
+  const vehicle = (uuid: string) => phone.receive(new Vehicle({ uuid, accountId: 'carrier' }));
+  for (const uuid of ['1', '2', '3']) vehicle(uuid);
+  phone.receive(new DriverVehicle({ vehicleUuid: '2', driverUuid, pickupTime: ago(1) }));
+  phone.receive(event(FuelLogEvent, { time: ago(14) }));
+  phone.cache.loadAll();
+  const vehicles = () => phone.cache.list(Vehicle).map(({ uuid }) => uuid);
+  newTask(phone).execute();
+  expect(vehicles()).toHaveLength(3);
+  const task = newTask(phone, () => (phone.daos.Vehicle.findAll().length > 1 ? 5_000_000 : 0));
+  task.execute();
+  expect([vehicles(), phone.cache.list(LogEvent).length]).toEqual([['2'], 1]);
+  expect(phone.cache.hasUnsentChanges()).toBe(false);
 });
 
 test('a full phone keeps fewer days, but always those of the cycle', () => {

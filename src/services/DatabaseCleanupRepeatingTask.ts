@@ -1,5 +1,11 @@
 import type { Clock } from '../platform/clock.ts';
-import { DutyStatusLogEvent, type RecordBase, simpleName, toDisplayWords } from '../records/index.ts';
+import {
+  DutyStatusLogEvent,
+  type RecordBase,
+  simpleName,
+  toDisplayWords,
+  Vehicle,
+} from '../records/index.ts';
 import { EntityDao } from '../store/EntityDao.ts';
 import type { EntityStore } from '../store/EntityStore.ts';
 import { dayMs, startOfDayInZone } from '../time/zones.ts';
@@ -16,7 +22,7 @@ interface CleanupSurroundings {
   readonly clock: Clock;
   readonly keys: StorageKeys;
   readonly stores: Stores;
-  readonly cache: Pick<LogCache, 'exchangedTypes' | 'loadAll' | 'minDays'>;
+  readonly cache: Pick<LogCache, 'exchangedTypes' | 'isOfDriver' | 'loadAll' | 'minDays'>;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone' | 'setMaxDaysBack'>;
   readonly sync: { isSyncInProgress(): boolean };
   readonly toCome: Pick<StillToCome, 'has'>;
@@ -51,6 +57,8 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
   execute(): void {
     const { cache, clock, cycleDays, dates, keys, storedSize, toastError } = this.#with;
     this.#cleanUp();
+    // None is worth a day of the driver's log.
+    if (storedSize() >= sizeLimit) this.#letGoOfVehicles();
     while (storedSize() >= sizeLimit) {
       if (cache.minDays <= cycleDays() + 1) {
         console.error(`The storage is almost full with only ${cache.minDays} days in it.`);
@@ -104,12 +112,28 @@ export class DatabaseCleanupRepeatingTask implements RepeatingTask {
       // What the server lacks stays, however old it is.
       if (isExchanged && !isSent(stores, record)) continue;
       console.info(`${message} [${new Date(time).toISOString()}]`);
-      // A record that only one of them has left would pass for one that the driver has made or deleted.
-      stores.together(() => {
-        forget(stores.expected, record);
-        forget(stores.live, record);
-      });
+      this.#letGo(record);
     }
+  }
+
+  /** The next exchange brings as many again as there is room for beside the log, which has grown. */
+  #letGoOfVehicles(): void {
+    const { cache, keys, stores } = this.#with;
+    const others = new EntityDao(stores.live, Vehicle)
+      .findAll()
+      .filter((vehicle) => !cache.isOfDriver(vehicle) && isSent(stores, vehicle));
+    for (const vehicle of others) this.#letGo(vehicle);
+    const accounts = Object.fromEntries(others.map(({ accountId }) => [accountId, true]));
+    keys.putNotes('vehicles.left.out', { ...keys.getNotes('vehicles.left.out'), ...accounts });
+  }
+
+  /** A record that only one of them has left would pass for one that the driver has made or deleted. */
+  #letGo(record: RecordBase): void {
+    const { stores } = this.#with;
+    stores.together(() => {
+      forget(stores.expected, record);
+      forget(stores.live, record);
+    });
   }
 }
 
