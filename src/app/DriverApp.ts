@@ -82,11 +82,8 @@ export class DriverApp {
   }
 
   async #openDashboard(): Promise<void> {
-    const { events } = this.app;
-    // The page that comes up may have no menus.
-    events.fire('NavigationEnabled', { enabled: true });
     await takeUpWork(this.app);
-    events.fire('LocalUserAvailable');
+    this.app.events.fire('LocalUserAvailable');
   }
 
   #onDeviceReady(): void {

@@ -6,7 +6,7 @@ import {
   ownDriverUuid,
   Vehicle,
 } from '../../src/records/index.ts';
-import { choose, enter, rows, tapHeader, title } from './driver.ts';
+import { choose, enter, field, rows, tapHeader, title } from './driver.ts';
 import { ann, ben, open, rowsOf, test } from './operator.ts';
 
 const logToCome = 'The log is still to come from the server.';
@@ -115,7 +115,7 @@ test('a driver who drives off before his records have come is asked for no truck
   await expect(phone.locator('#scheduledLoads')).toHaveText('Still to come');
   await open(phone, 'Account');
   await expect(phone.locator('#rootPanel')).toContainText('Some records are still to come from the server.');
-  const carrier = rowsOf(phone, 'Linked Accounts').filter({ hasText: 'northline' });
+  const carrier = field(phone, 'driverAccounts').locator('ion-item', { hasText: 'northline' });
   await expect(carrier).toContainText('Still to come');
   await open(phone, 'Dashboard');
   await phone.getByRole('button', { name: "What's Next?" }).tap();

@@ -109,11 +109,13 @@ test('whoever leaves a side menu with Escape is back at its button, and whoever 
   const focused = () => page.evaluate(() => document.activeElement?.closest('[data-field], [id]')?.outerHTML);
   await button.focus();
   await page.keyboard.press('Enter');
-  await expect(menu.getByText('Vehicles')).toBeVisible();
+  // A menu that still opens doesn't close.
+  await expect(page.locator('ion-menu[side="start"]')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(menu).toBeHidden();
   await expect.poll(focused).toContain('headerNavigationButton');
   await page.keyboard.press('Enter');
+  await expect(page.locator('ion-menu[side="start"]')).toBeFocused();
   await menu.getByText('Vehicles').press('Enter');
   await expect(menu).toBeHidden();
   await expect(page.locator('#rootPanel')).toBeFocused();
@@ -200,6 +202,8 @@ test('a new driver is asked for a carrier, then for a vehicle, and never again',
   const app = await open(page, { hasTruck: false, hasCarrier: false });
   const question = page.locator('ion-alert');
   await expect(question).toHaveCount(1);
+  // A synchronisation, which fails here, takes some room from the page.
+  await expect(page.locator('#events')).toBeHidden();
   const heading = page.getByText('Hours Remaining');
   const place = await heading.boundingBox();
   await expect(question).toContainText('No assigned carrier!');

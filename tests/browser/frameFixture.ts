@@ -83,6 +83,7 @@ export async function startApp({ hasDriver = true, isReadable = true }) {
   }
   const host = new PageHost({ SigninPage: async () => ({ SigninPage }) }, area, services, () => hasDriver);
   class DashboardPage extends Page {
+    override readonly header = { menus: true };
     protected readonly view = { element: document.createElement('p') };
     override shown(): void {
       calls.push('DashboardPage');

@@ -195,7 +195,6 @@ export class SigninPage extends Page {
     account.setLocalUser(user);
     this.#wait('Login successful!');
     support.login(user);
-    events.fire('NavigationEnabled', { enabled: true });
     account.beginFirstSync();
     if (isNewDriver) {
       history.goTo('CarrierSetupPage');

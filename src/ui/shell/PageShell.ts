@@ -68,7 +68,8 @@ export function watchMenus(): void {
     });
     menu.addEventListener('ionDidClose', ({ detail: { role } }) => {
       const next = role === undefined ? document.getElementById('rootPanel') : before;
-      (next as HTMLElement | null)?.focus();
+      // It holds the focus until it has told that it is closed.
+      queueMicrotask(() => (next as HTMLElement | null)?.focus());
     });
   }
 }
