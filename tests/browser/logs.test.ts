@@ -80,6 +80,8 @@ test('a day that was signed under a terminal in another zone keeps its clock', a
   await expect(drive('dutyStatusList', '03:00 PM MDT')).toBeVisible();
   await field(page, 'showAllButton').tap();
   await expect(drive('logEvents', '03:00 PM')).toBeVisible();
+  await app.evaluate(({ history }) => history.goTo('EditLogsPage'));
+  await expect(title(page)).toHaveText('04:30 AM');
   await app.evaluate(({ history }) => history.goTo('EnforcementView'));
   await page.getByRole('button', { name: 'Previous' }).tap();
   await expect(drive('dutyStatusList', '03:00 PM')).toBeVisible();

@@ -113,8 +113,8 @@ export class EditLogsPage extends FormPage {
   }
 
   #showSelected(): void {
-    const { selected, hasNext, hasPrevious } = this.#edits;
-    const title = selected ? formatInZone('hh:mm A', selected.time, selected.timezone) : 'Not selected';
+    const { day, selected, hasNext, hasPrevious } = this.#edits;
+    const title = selected ? formatInZone('hh:mm A', selected.time, day.zone) : 'Not selected';
     this.setHeader({ title });
     if (selected === this.#inFields) return;
     this.#inFields = selected;
