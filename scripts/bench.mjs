@@ -1,6 +1,5 @@
-import { installPackages } from './install.mjs';
+import './need-browser.mjs';
 
-installPackages();
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport('./tests/bench/run.ts');
 await module.runBenchmarks(process.argv[2]);

@@ -28,10 +28,10 @@ export function installBrowser() {
   if (process.getuid?.() === 0) {
     const manager = packageManagers.find(([command]) => starts(command));
     manager?.slice(1).every((args) => run(manager[0], args));
-    if (findBrowser()) return;
   }
-  run('npx', ['playwright', 'install', 'chromium']);
-  if (findBrowser()) return;
+  if (!findBrowser()) run('npx', ['playwright', 'install', 'chromium']);
+  const browser = findBrowser();
+  if (browser) return browser;
   console.error('No Chromium could be installed. Install one, or name its file in CHROMIUM_PATH.');
   process.exit(1);
 }

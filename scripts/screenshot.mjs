@@ -1,15 +1,13 @@
 // Takes the picture in the README anew, in the phone's font where that is installed: npm run screenshot
-import { installPackages } from './install.mjs';
+import './need-browser.mjs';
 
-installPackages();
 process.env.BUILD_FOLDER = 'dist/screenshot';
 const { createServer } = await import('vite');
 const { chromium } = await import('@playwright/test');
-const { findBrowser } = await import('./browser.mjs');
 
 const server = await createServer({ logLevel: 'warn' });
 await server.listen();
-const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
 const page = await browser.newPage({
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 1.5,

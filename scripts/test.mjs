@@ -1,10 +1,5 @@
-import { installPackages, run } from './install.mjs';
-import { completeSettings } from './settings.mjs';
-
-installPackages();
-completeSettings();
-const { findBrowser, installBrowser } = await import('./browser.mjs');
-if (!findBrowser()) installBrowser();
+import './need-browser.mjs';
+import { run } from './install.mjs';
 
 const steps = [
   ['tsc'],

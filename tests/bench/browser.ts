@@ -1,6 +1,5 @@
 import { type Browser, chromium, type JSHandle, type Page } from '@playwright/test';
 import { createServer, type ViteDevServer } from 'vite';
-import { findBrowser } from '../../scripts/browser.mjs';
 
 /** A phone's screen with an empty page that can import the project's modules, for what only a browser can do. */
 export class BenchPhone {
@@ -17,7 +16,7 @@ export class BenchPhone {
       server: { port: 0, hmr: false, watch: null },
     });
     await server.listen();
-    const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
+    const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
     const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 3 });
     await page.goto(`${server.resolvedUrls?.local[0]}tests/browser/empty.html`);
     return new BenchPhone(server, browser, page);

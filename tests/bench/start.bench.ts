@@ -1,6 +1,5 @@
 import { type BrowserContext, chromium } from '@playwright/test';
 import { build, preview } from 'vite';
-import { findBrowser } from '../../scripts/browser.mjs';
 import { changes } from '../../src/hos/testing/logDays.ts';
 import { MemoryStorage } from '../../src/platform/storage.ts';
 import { DriverLog, FuelLogEvent, LocalUser, StateLineLogEvent } from '../../src/records/index.ts';
@@ -44,7 +43,7 @@ function entriesAfter(days: number): [string, string][] {
 await build({ logLevel: 'warn', build: { outDir } });
 const server = await preview({ logLevel: 'warn', build: { outDir }, preview: { port: 0 } });
 const address = server.resolvedUrls?.local[0] ?? '';
-const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
 
 async function phoneAfter(days: number): Promise<BrowserContext> {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, timezoneId: timezone });
