@@ -57,6 +57,8 @@ test('the driver sees what is left, and goes on from there', async ({ page }) =>
 test('who taps twice chooses nothing from the sheet that slides under the finger', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 640 });
   await open(page);
+  // The shield of a page that has just opened would last ten times as long.
+  await expect(page.locator('.shield')).toHaveCount(0);
   const animations = await page.context().newCDPSession(page);
   await animations.send('Animation.enable');
   await animations.send('Animation.setPlaybackRate', { playbackRate: 0.1 });

@@ -19,6 +19,18 @@ const changes = (page: Page) => page.evaluate(() => globalThis.shown.changes);
 /** What a row opens has the focus as soon as it has come up, and not before. */
 const chooserIsUp = (page: Page) => expect(page.locator('ion-modal')).toBeFocused();
 
+/** Turns a wheel by a key. It counts where it has stopped only a quarter of a second later, whatever was pressed since. */
+async function turn(wheel: Locator, key: string): Promise<void> {
+  const counted = wheel.evaluate(
+    (wheel) =>
+      new Promise((counted) => {
+        wheel.addEventListener('scrollend', () => setTimeout(counted, 300), { once: true });
+      }),
+  );
+  await wheel.press(key);
+  await counted;
+}
+
 /** The button inside an item, which takes the focus of a row that opens something. */
 const opener = (page: Page, field: string) => row(page, field).locator('button').first();
 
@@ -30,8 +42,7 @@ test('a time is chosen by touch and keyboard, and only "Done" takes it over', as
     await row(page, 'time').tap();
     const hours = page.getByRole('slider', { name: 'Select an hour' });
     await chooserIsUp(page);
-    await hours.focus();
-    await page.keyboard.press('ArrowUp');
+    await turn(hours, 'ArrowUp');
     await expect(hours).toHaveAttribute('aria-valuetext', '5');
     await tapButton(page, button);
     await expect(page.locator('ion-modal')).toHaveCount(0);
@@ -53,8 +64,8 @@ test('the wheels open at the minute of a value, which chosen again is no change'
   );
   await chooserIsUp(page);
   const minutes = page.getByRole('slider', { name: 'Select a minute' });
-  await minutes.press('ArrowUp');
-  await minutes.press('ArrowDown');
+  await turn(minutes, 'ArrowUp');
+  await turn(minutes, 'ArrowDown');
   await expect(minutes).toHaveAttribute('aria-valuetext', '15');
   await tapButton(page, 'Done');
   await expect(page.locator('ion-modal')).toHaveCount(0);
@@ -163,8 +174,10 @@ test('a choice is told once, and only if it is another one', async ({ page }) =>
 
 test('a rate is chosen in dollars and cents', async ({ page }) => {
   await row(page, 'rate').tap();
-  await page.getByRole('slider', { name: 'Dollars' }).press('ArrowUp');
-  await expect(page.getByRole('slider', { name: 'Dollars' })).toHaveAttribute('aria-valuetext', '2');
+  await chooserIsUp(page);
+  const dollars = page.getByRole('slider', { name: 'Dollars' });
+  await turn(dollars, 'ArrowUp');
+  await expect(dollars).toHaveAttribute('aria-valuetext', '2');
   await expect(page.getByRole('slider', { name: 'Cents' })).toHaveAttribute('aria-valuetext', '.25');
   await tapButton(page, 'Done');
   await expect(row(page, 'rate')).toContainText('2.25');
