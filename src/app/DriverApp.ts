@@ -72,9 +72,8 @@ export class DriverApp {
   /** Pages that are filled in stay where the finger draws them; only those with the side menus can be pulled. */
   #syncWhenPulled(refresher: HTMLIonRefresherElement): void {
     const { account, events, sync } = this.app;
-    events.on('NavigationEnabled', ({ enabled }) => {
-      refresher.disabled = !enabled;
-    });
+    // As an attribute, for the refresher comes to life only after the first page.
+    events.on('NavigationEnabled', ({ enabled }) => refresher.toggleAttribute('disabled', !enabled));
     refresher.addEventListener('ionRefresh', () => {
       if (account.getLocalUser() && !sync.isSyncInProgress()) sync.syncAll();
       refresher.complete();

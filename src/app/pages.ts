@@ -86,7 +86,7 @@ const headStart = 5000;
 export function loadPagesLater(): void {
   setTimeout(async () => {
     const others = [
-      () => import('../ui/ionicOverlays.ts'),
+      () => import('../ui/ionicLater.ts'),
       () => import('../ui/fields/datePickers.ts'),
       // In a browser, what keeps the pictures comes with the first use.
       () => new DeviceFiles('kovrelin').read('none'),

@@ -11,8 +11,6 @@ import { defineCustomElement as item } from '@ionic/core/components/ion-item.js'
 import { defineCustomElement as label } from '@ionic/core/components/ion-label.js';
 import { defineCustomElement as list } from '@ionic/core/components/ion-list.js';
 import { defineCustomElement as menu } from '@ionic/core/components/ion-menu.js';
-import { defineCustomElement as refresher } from '@ionic/core/components/ion-refresher.js';
-import { defineCustomElement as refresherContent } from '@ionic/core/components/ion-refresher-content.js';
 import { defineCustomElement as spinner } from '@ionic/core/components/ion-spinner.js';
 import { defineCustomElement as title } from '@ionic/core/components/ion-title.js';
 import { defineCustomElement as toolbar } from '@ionic/core/components/ion-toolbar.js';
@@ -25,7 +23,7 @@ initialize({ mode: 'ios', hardwareBackButton: false, innerHTMLTemplatesEnabled: 
 // biome-ignore format: one name a line would fill a page
 const components = [
   app, badge, button, checkbox, content, footer, header, input,
-  item, label, list, menu, refresher, refresherContent, spinner, title, toolbar,
+  item, label, list, menu, spinner, title, toolbar,
 ];
 // Each brings the components inside it along, `ion-icon` among them.
 for (const define of components) define();

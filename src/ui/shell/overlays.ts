@@ -25,7 +25,7 @@ export function openOverlay(owner: Owner, creation: Promise<OverlayElement>): Ov
   const show = async () => {
     try {
       // Ionic waits with the creation until the components are there.
-      await import('../ionicOverlays.ts');
+      await import('../ionicLater.ts');
       const element = await creation;
       if (!wanted) {
         element.remove();

@@ -23,7 +23,7 @@ function toast(color: keyof typeof looks, message: string, header?: string): voi
   makeRoom();
   last = last.then(async () => {
     try {
-      await import('../ionicOverlays.ts');
+      await import('../ionicLater.ts');
       const element = await toastController.create({
         ...looks[color],
         color,
