@@ -80,9 +80,9 @@ export class RecapManager {
   }
 
   /** A burst of changes is judged once, after the last of them. */
-  scheduleRecompute(pause = burstPause): void {
+  scheduleRecompute(): void {
     this.#callOff();
-    this.#callOff = this.#with.clock.after(pause, () => this.#recompute());
+    this.#callOff = this.#with.clock.after(burstPause, () => this.recompute());
   }
 
   /** At sign-out. */
@@ -101,7 +101,9 @@ export class RecapManager {
     return isDue;
   }
 
-  #recompute(): void {
+  /** Judges at once, instead of what was scheduled. */
+  recompute(): void {
+    this.#callOff();
     const { cache, events, hos, notifications } = this.#with;
     const today = hos.today();
     const result = hos.judgeDay(today);

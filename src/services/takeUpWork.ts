@@ -21,5 +21,5 @@ export async function takeUpWork({ cache, history, recap, tasks }: Surroundings)
   tasks.held = false;
   tasks.start();
   await history.goTo('DashboardPage');
-  recap.scheduleRecompute(0);
+  recap.recompute();
 }

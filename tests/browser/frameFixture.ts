@@ -45,7 +45,7 @@ async function openSkeleton() {
       getLocalUser: (): object | null => ({ firstName: 'Maria', lastName: 'Ortega', email: 'm@nff.example' }),
     },
     cache: { loadAll: note('load records') },
-    recap: { scheduleRecompute: note('recap') },
+    recap: { recompute: note('recap') },
     sync: { isSyncInProgress: () => false, syncAll: note('synchronise') },
     location: { init: note('watch position') },
     dates: {

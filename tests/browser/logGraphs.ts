@@ -14,12 +14,13 @@ import { type DutyEvent, inTimeOrder } from '../../src/hos/duty.ts';
 import { chosenRuleSet } from '../../src/hos/ruleSets.ts';
 import { changes, storedSettings } from '../../src/hos/testing/logDays.ts';
 import { validate } from '../../src/hos/validate.ts';
-import { timelineRow } from '../../src/pages/dashboard/DashboardTimeline.ts';
+import { periodOf, TimelineRow } from '../../src/pages/dashboard/DashboardTimeline.ts';
 import {
   Carrier,
   DriverLog,
   DriverTrip,
   FuelLogEvent,
+  type LogEvent,
   LogEventItem,
   ScaleLogEvent,
   StateLineLogEvent,
@@ -167,7 +168,8 @@ export function showDashboard(): { readonly tapped: string[] } {
       const { time, timezone, status, state } = event;
       const city = index === 2 ? '<b>Nowhere</b>' : index === 3 ? null : event.city;
       const item = new LogEventItem({ time, timezone, status, city, state, remarkEvents: records[index] });
-      return timelineRow(item, (record) => tapped.push(record ? simpleName(record) : `${city}`));
+      const open = (record: LogEvent | null) => tapped.push(record ? simpleName(record) : `${city}`);
+      return new TimelineRow(periodOf(item, open)).element;
     }),
   );
   document.body.append(list);

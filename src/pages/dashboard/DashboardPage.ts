@@ -20,19 +20,19 @@ import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { endOfDayInZone, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, Template } from '../../ui/binder.ts';
-import { renderedList } from '../../ui/fields/RenderedList.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
 import { offersSuggestions } from '../../ui/frame/headerMenus.ts';
 import { registerIcons } from '../../ui/icons.ts';
 import { Owner } from '../../ui/owner.ts';
 import { Page } from '../../ui/Page.ts';
+import { RowList } from '../../ui/records/RowList.ts';
 import { openRecord } from '../../ui/records/recordForms.ts';
 import { askForCarrier } from '../../ui/records/recordSheets.ts';
 import { isPageCovered } from '../../ui/shell/overlays.ts';
 import { showFooter } from '../../ui/shell/PageShell.ts';
 import { confirm } from '../../ui/shell/popups.ts';
 import { DashboardNotifications } from './DashboardNotifications.ts';
-import { timelineRow } from './DashboardTimeline.ts';
+import { periodOf, TimelineRow } from './DashboardTimeline.ts';
 import { endSetup } from './endSetup.ts';
 import './DashboardPage.css';
 import html from './DashboardPage.html?raw';
@@ -82,11 +82,7 @@ export class DashboardPage extends Page {
     weeklyTotal: plain,
     actionButton: onTap(() => askWhatsNext(this.app, this.#session, this.#status)),
     connectELD: onTap(() => this.app.history.goTo('ZR48DevicesPage')),
-    timeline: renderedList(
-      (item: LogEventItem) =>
-        timelineRow(item, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(item))),
-      periodsAtOnce,
-    ),
+    timeline: (element, owner) => new RowList(element, owner, TimelineRow, periodsAtOnce),
   });
   readonly #cards: DashboardNotifications;
   readonly #clock: RepeatingTask = {
@@ -136,7 +132,7 @@ export class DashboardPage extends Page {
     this.view.driveTimeRemaining.clear();
     this.view.onDutyTimeRemaining.clear();
     this.#showTotals(nothingLeft);
-    this.view.timeline.items = [];
+    this.view.timeline.rows = [];
     this.#cards.clear();
   }
 
@@ -248,7 +244,9 @@ export class DashboardPage extends Page {
     const from = Math.max(firstDay, oldestShown);
     const events = cache.allLogEvents().filter(isWithin(from, latestChangeTime(clock.now())));
     const periods = logEventItems(events, clock.now()).reverse();
-    this.view.timeline.items = periods;
+    this.view.timeline.rows = periods.map((period) =>
+      periodOf(period, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(period))),
+    );
     this.#status = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');
     this.#cards.showDutyStatus(this.#status);
   }

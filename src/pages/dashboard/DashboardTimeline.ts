@@ -1,10 +1,20 @@
 import { statusBadge } from '../../graph/statusBadge.ts';
 import type { LogEventItem } from '../../records/DriverLog.ts';
+import type { DutyStatus } from '../../records/DutyStatus.ts';
 import type { LogEvent } from '../../records/LogEvent.ts';
 import { recordKind } from '../../records/recordKinds.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { iconNamed } from '../../ui/icons.ts';
 import './DashboardTimeline.css';
+
+/** A duty status period, and the records made in it. */
+interface Period {
+  readonly status: DutyStatus;
+  readonly place: string;
+  readonly time: string;
+  readonly records: readonly { readonly icon: string; readonly label: string; open(): void }[];
+  open(): void;
+}
 
 /** The records of a period that its row has room for. One without an icon uses up its place all the same. */
 function shownRecords(records: readonly LogEvent[], viewportWidth: number) {
@@ -21,46 +31,53 @@ function timeText({ fake, time, timezone }: LogEventItem): string {
   return `${formatInZone('ddd, MMM DD, hh:mm A', time, timezone)} ${zoneAbbreviation(time, timezone)}`;
 }
 
-/**
- * A duty status period of the dashboard's timeline, to be rendered in an inset list. `onTap` gets the record whose
- * icon was tapped, or null for the period itself.
- */
-export function timelineRow(item: LogEventItem, onTap: (record: LogEvent | null) => void): HTMLElement {
-  const { city, state, status } = item;
-  const place = document.createElement('strong');
-  place.textContent = city && state ? `${city}, ${state}` : 'Location Unknown';
-  const time = document.createElement('time');
-  time.textContent = timeText(item);
-  const label = document.createElement('div');
-  label.className = 'timeline-period';
-  label.append(place, time);
+/** `open` gets the record whose icon was tapped, or null for the period itself. */
+export function periodOf(item: LogEventItem, open: (record: LogEvent | null) => void): Period {
+  const { city, remarkEvents, state, status } = item;
+  const records = shownRecords(remarkEvents ?? [], document.documentElement.clientWidth);
+  return {
+    status: status ?? 'OffDuty',
+    place: city && state ? `${city}, ${state}` : 'Location Unknown',
+    time: timeText(item),
+    records: records.map(({ record, ...look }) => ({ ...look, open: () => open(record) })),
+    open: () => open(null),
+  };
+}
 
-  const period = document.createElement('ion-item');
-  period.button = true;
-  period.lines = 'none';
-  const badge = statusBadge(status ?? 'OffDuty');
-  badge.slot = 'start';
-  period.append(badge, label);
-  period.addEventListener('click', () => onTap(null));
+/** A period on the dashboard's timeline, an inset list. */
+export class TimelineRow {
+  readonly element = document.createElement('div');
 
-  const row = document.createElement('div');
-  row.className = 'timeline-row';
-  row.append(period);
-  const records = shownRecords(item.remarkEvents ?? [], document.documentElement.clientWidth);
-  if (records.length > 0) {
+  constructor(public row: Period) {
+    const place = document.createElement('strong');
+    place.textContent = row.place;
+    const time = document.createElement('time');
+    time.textContent = row.time;
+    const label = document.createElement('div');
+    label.className = 'timeline-period';
+    label.append(place, time);
+
+    const period = document.createElement('ion-item');
+    period.button = true;
+    period.lines = 'none';
+    const badge = statusBadge(row.status);
+    badge.slot = 'start';
+    period.append(badge, label);
+    period.addEventListener('click', () => this.row.open());
+
+    this.element.className = 'timeline-row';
+    this.element.append(period);
+    if (row.records.length === 0) return;
     const icons = document.createElement('div');
     icons.className = 'timeline-records';
     icons.role = 'listitem';
-    icons.append(
-      ...records.map(({ record, icon, label }) => {
-        const button = document.createElement('button');
-        button.type = 'button';
-        button.append(iconNamed(icon), label);
-        button.addEventListener('click', () => onTap(record));
-        return button;
-      }),
-    );
-    row.append(icons);
+    for (const [index, { icon, label }] of row.records.entries()) {
+      const button = document.createElement('button');
+      button.type = 'button';
+      button.append(iconNamed(icon), label);
+      button.addEventListener('click', () => this.row.records[index]?.open());
+      icons.append(button);
+    }
+    this.element.append(icons);
   }
-  return row;
 }

@@ -3,7 +3,7 @@ import type { AppServices } from '../../ui/AppServices.ts';
 import { Template, tag } from '../../ui/binder.ts';
 import { savingMessage } from '../../ui/fields/LoadingMessage.ts';
 import { Page } from '../../ui/Page.ts';
-import { rowList } from '../../ui/records/RowList.ts';
+import { rowList } from '../../ui/records/ListRow.ts';
 import { attempt, toastSuccess } from '../../ui/shell/toasts.ts';
 import html from './ZR48DevicesPage.html?raw';
 

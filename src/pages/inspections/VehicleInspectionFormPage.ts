@@ -5,8 +5,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, ownList, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
-import type { Row } from '../../ui/records/ListRow.ts';
-import { rowList } from '../../ui/records/RowList.ts';
+import { type Row, rowList } from '../../ui/records/ListRow.ts';
 import { noteVehicles } from './inspectedVehicles.ts';
 
 /** A report that the driver has inspected their vehicles, with the defects that were found and who signed it. */

@@ -12,7 +12,7 @@ import { endOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
 import { iconNamed } from '../../ui/icons.ts';
-import { rowList } from '../../ui/records/RowList.ts';
+import { rowList } from '../../ui/records/ListRow.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { DayView } from './DayView.ts';
 import { dutyStatusRow } from './dutyStatusRow.ts';

@@ -1,7 +1,7 @@
 import { compareNames } from '../../records/texts.ts';
 import { showNote } from '../binder.ts';
-import type { Row } from '../records/ListRow.ts';
-import { RowList } from '../records/RowList.ts';
+import { type Row, rowList } from '../records/ListRow.ts';
+import type { RowList } from '../records/RowList.ts';
 import { LivePage } from './LivePage.ts';
 
 /** As a person looks something up; what has the same title, by what is below it. */
@@ -25,7 +25,7 @@ export abstract class ListPage extends LivePage {
   protected readonly headings: Readonly<Record<string, string>> = {};
   protected readonly view = { element: rootOfLists() };
   readonly #note = Object.assign(document.createElement('p'), { className: 'to-come' });
-  readonly #lists = new Map<string, RowList>();
+  readonly #lists = new Map<string, RowList<Row>>();
 
   /** The records as they are now, by the name of their list. */
   protected abstract rows(): Readonly<Record<string, Row[]>>;
@@ -43,7 +43,7 @@ export abstract class ListPage extends LivePage {
     }
   }
 
-  #list(name: string): RowList {
+  #list(name: string): RowList<Row> {
     const known = this.#lists.get(name);
     if (known) return known;
     const element = document.createElement('ion-list');
@@ -57,7 +57,7 @@ export abstract class ListPage extends LivePage {
       this.element.append(title);
     }
     this.element.append(element);
-    const list = new RowList(element, this.owner);
+    const list = rowList(element, this.owner);
     this.#lists.set(name, list);
     return list;
   }

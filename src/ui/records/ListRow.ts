@@ -5,8 +5,10 @@ import { defineCustomElement as defineOptions } from '@ionic/core/components/ion
 import { defineCustomElement as defineSliding } from '@ionic/core/components/ion-item-sliding.js';
 import { statusBadge } from '../../graph/statusBadge.ts';
 import type { DutyStatus } from '../../records/DutyStatus.ts';
+import type { Widget } from '../binder.ts';
 import { Badge } from '../frame/Badge.ts';
 import { iconNamed } from '../icons.ts';
+import { RowList } from './RowList.ts';
 
 for (const define of [defineOption, defineOptions, defineSliding]) define();
 
@@ -34,11 +36,9 @@ export interface Row {
 
 const red = ['Delete', 'Reject'];
 
-/** A row on the screen. */
-export class ListRow {
+class ListRow {
   readonly element: HTMLElement;
 
-  /** A later row that looks the same can take the place of `row`. */
   constructor(public row: Row) {
     const { actions, icon, open, status, tone, unread, warn } = row;
     const texts = document.createElement('div');
@@ -110,3 +110,5 @@ export class ListRow {
     return sliding;
   }
 }
+
+export const rowList: Widget<RowList<Row>> = (element, owner) => new RowList(element, owner, ListRow, 20);

@@ -2,8 +2,8 @@ import { type DutyStatus, latestFirst, statusTitle } from '../../records/index.t
 import type { AppServices } from '../AppServices.ts';
 import { onTap, plain, Template, type Widget } from '../binder.ts';
 import type { Owner } from '../owner.ts';
+import { rowList } from './ListRow.ts';
 import html from './NonDutyStatusComponent.html?raw';
-import { rowList } from './RowList.ts';
 import { recordRow } from './recordRow.ts';
 import { showRecordSheet } from './recordSheets.ts';
 

@@ -1,14 +1,14 @@
-import type { Widget } from '../binder.ts';
 import type { Owner } from '../owner.ts';
-import { ListRow, type Row } from './ListRow.ts';
 
-/** As many rows as a screen holds are drawn at a time. */
-const part = 20;
-/** The next ones are drawn when the driver comes this close to the last. */
-const ahead = 2 * part;
+/** A row on the screen. */
+interface DrawnRow<Row> {
+  readonly element: HTMLElement;
+  /** What it shows, and what a tap does. A later one that looks the same can take its place. */
+  row: Row;
+}
 
 /** Rows by what they show. */
-function byLook(rows: readonly Row[]): Map<string, Row> {
+function byLook<Row>(rows: readonly Row[]): Map<string, Row> {
   const looks = new Map<string, Row>();
   for (const row of rows) {
     const look = JSON.stringify(row, (_, value) => typeof value === 'function' || value);
@@ -21,30 +21,33 @@ function byLook(rows: readonly Row[]): Map<string, Row> {
  * A list of any length. What is seen first is drawn first, the rest as the driver scrolls. When the list changes, rows
  * that look as before stay, and with them its place, the focus and what a swipe has opened.
  */
-export class RowList {
+export class RowList<Row extends object> {
   #rows: ReadonlyMap<string, Row> = new Map();
-  #drawn: ReadonlyMap<string, ListRow> = new Map();
+  #drawn: ReadonlyMap<string, DrawnRow<Row>> = new Map();
   readonly #approach = new IntersectionObserver((ends) => {
-    if (ends.some(({ isIntersecting }) => isIntersecting)) this.#draw(this.#drawn.size + part);
+    if (ends.some(({ isIntersecting }) => isIntersecting)) this.#draw(this.#drawn.size + this.part);
   });
 
   constructor(
     readonly element: HTMLElement,
     owner: Owner,
+    private readonly Drawn: new (row: Row) => DrawnRow<Row>,
+    /** So many are drawn at a time: more than a screen holds. */
+    private readonly part: number,
   ) {
     owner.own(() => this.#approach.disconnect());
   }
 
   set rows(rows: readonly Row[]) {
     this.#rows = byLook(rows);
-    this.#draw(Math.max(this.#drawn.size, part));
+    this.#draw(Math.max(this.#drawn.size, this.part));
   }
 
   #draw(count: number): void {
     const before = this.#drawn;
-    const drawn = new Map<string, ListRow>();
+    const drawn = new Map<string, DrawnRow<Row>>();
     for (const [look, row] of [...this.#rows].slice(0, count)) {
-      drawn.set(look, Object.assign(before.get(look) ?? new ListRow(row), { row }));
+      drawn.set(look, Object.assign(before.get(look) ?? new this.Drawn(row), { row }));
     }
     for (const [look, { element }] of before) if (!drawn.has(look)) element.remove();
     const elements = [...drawn.values()].map(({ element }) => element);
@@ -54,8 +57,8 @@ export class RowList {
     }
     this.#drawn = drawn;
     this.#approach.disconnect();
-    if (drawn.size < this.#rows.size) for (const end of elements.slice(-ahead)) this.#approach.observe(end);
+    if (drawn.size === this.#rows.size) return;
+    // Whoever reads one of the last rows finds the next ones there.
+    for (const end of elements.slice(-this.part)) this.#approach.observe(end);
   }
 }
-
-export const rowList: Widget<RowList> = (element, owner) => new RowList(element, owner);
