@@ -7,6 +7,11 @@ const now = new Date('2026-10-13T16:20:00-05:00');
 const start = '2026-10-13T00:00:00-05:00';
 const today = 'OF 6:30 ON 0:30 DR 4:00 OF 1:00 DR 4:20';
 
+declare global {
+  /** How many periods have been drawn. */
+  var drawn: number;
+}
+
 async function open(
   page: Page,
   { log = today, hasTruck = true, hasCarrier = true } = {},
@@ -157,35 +162,53 @@ test('a first question waits until nothing lies over the dashboard', async ({ pa
   await expect(question).toContainText('No assigned vehicle!');
 });
 
-test('the latest 51 periods are shown', async ({ page }) => {
-  await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
+test('the latest 51 periods are drawn as the driver comes to them, each once', async ({ page }) => {
+  const app = await open(page, { log: 'OF 0:10 ON 0:10 '.repeat(40) });
   const rows = page.locator('.timeline-row');
+  const times = rows.locator('time');
+  await expect(times.first()).toHaveText('Tue, Oct 13, 01:10 PM CDT');
+  await page.evaluate(() => {
+    globalThis.drawn = document.querySelectorAll('.timeline-row').length;
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) globalThis.drawn += addedNodes.length;
+    }).observe(document.querySelector('[data-field="timeline"]') as Element, { childList: true });
+  });
+  const drawn = () => page.evaluate(() => globalThis.drawn);
+  expect(await drawn()).toBeLessThanOrEqual(20);
+
+  // On a tablet the list does not end before the screen does.
+  await page.setViewportSize({ width: 820, height: 2400 });
+  await expect(rows.last()).not.toBeInViewport();
+
   await expect(async () => {
     await rows.last().scrollIntoViewIfNeeded();
     await expect(rows).toHaveCount(51, { timeout: 100 });
   }).toPass();
-  await expect(page.locator('.timeline-row time').first()).toHaveText('Tue, Oct 13, 01:10 PM CDT');
-});
+  expect(await drawn()).toBe(51);
 
-test('periods that were loaded before the dashboard opens are drawn once', async ({ page }) => {
-  const app = await open(page);
-  await expect(page.locator('.timeline-row')).toHaveCount(5);
-  const drawn = await app.evaluate(async ({ cache, history }) => {
-    const pause = () => new Promise((resolve) => setTimeout(resolve, 500));
-    const list = document.querySelector('[data-field="timeline"]') as Element;
-    await history.goTo('SettingsPage');
-    await pause();
-    let count = 0;
-    const counter = new MutationObserver((changes) => {
-      for (const { addedNodes } of changes) count += addedNodes.length;
-    });
-    counter.observe(list, { childList: true });
+  // What comes in, and what has happened on another page, moves nobody who reads.
+  const place = () => times.last().evaluate((time) => Math.round(time.getBoundingClientRect().top));
+  const before = await place();
+  const change = (uuid: string) =>
+    app.evaluate((app, uuid) => {
+      const change = app.cache.latestDutyStatus()?.copy();
+      if (!change) throw new Error('There is no change.');
+      app.cache.add(Object.assign(change, { id: null, uuid, status: 'Driving', time: app.clock.now() }));
+    }, uuid);
+  await change('first');
+  await page.clock.runFor(1000);
+  await expect.poll(drawn).toBe(52);
+  await expect(rows).toHaveCount(51);
+  expect(await place()).toBe(before);
+  await app.evaluate(({ history }) => history.goTo('SettingsPage'));
+  await page.clock.runFor(60_000);
+  await change('second');
+  await app.evaluate(({ cache, history }) => {
     cache.loadAll();
-    await history.goTo('DashboardPage');
-    await pause();
-    return count;
+    return history.goTo('DashboardPage');
   });
-  expect(drawn).toBe(5);
+  await page.clock.runFor(1000);
+  expect(await drawn()).toBe(53);
 });
 
 test('the terminal has a time zone before the other settings get their defaults', async ({ page }) => {

@@ -1,7 +1,10 @@
 import { gzipSync } from 'node:zlib';
 import { chromium, expect, type Page, test } from '@playwright/test';
 import { choose, tapHeader } from './driver.ts';
+import { drag } from './gestures.ts';
 import { openAsNewDriver } from './signUp.ts';
+
+const lastSync = (page: Page) => page.evaluate(() => localStorage.getItem('SyncManager.lastSyncAll'));
 
 test('the app opens without an error, in at most 200 kB of script', async ({ page }) => {
   const problems: string[] = [];
@@ -102,15 +105,46 @@ for (const [name, prepare, told] of phones) {
   });
 }
 
+test('the first picture of the dashboard has the hours of the driver', async ({ page }) => {
+  await openAsNewDriver(page);
+  await page.addInitScript(() => {
+    let cover: HTMLElement | null = null;
+    new MutationObserver((_, observer) => {
+      if (cover === null) cover = document.getElementById('loading');
+      else if (!cover.isConnected) {
+        observer.disconnect();
+        document.title = [...document.querySelectorAll('.circle-chart')]
+          .map((ring) => ring.textContent)
+          .join();
+      }
+    }).observe(document, { childList: true, subtree: true });
+  });
+  await page.reload();
+  await expect(page).toHaveTitle('11h 00mDR,14h 00mON');
+});
+
+test('who pulls the dashboard down gets what the server has', async ({ page }) => {
+  await openAsNewDriver(page);
+  const before = await lastSync(page);
+  // It comes to life after the first page.
+  await page.waitForFunction(() => customElements.get('ion-refresher'));
+  await drag(page, [
+    [200, 300],
+    [200, 400],
+    [200, 500],
+    [200, 650],
+  ]);
+  await expect.poll(() => lastSync(page)).not.toBe(before);
+});
+
 test('a synchronisation that is due when the app starts without a connection stays due', async ({ page }) => {
   await openAsNewDriver(page);
-  const lastSync = () => page.evaluate(() => localStorage.getItem('SyncManager.lastSyncAll'));
-  const before = await lastSync();
+  const before = await lastSync(page);
   await page.clock.install({ time: Date.now() + 3_600_000 });
   await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }));
   await page.reload();
   await expect(page.getByText('Hours Remaining')).toBeVisible();
-  expect(await lastSync()).toBe(before);
+  expect(await lastSync(page)).toBe(before);
 });
 
 test('what a form called saved is there after the sudden end of the app', async () => {
