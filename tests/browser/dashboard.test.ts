@@ -1,6 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
-import { closeQuestion, tapHeader } from './driver.ts';
+import { answer, choose, closeQuestion, enter, field, tapDone, tapHeader } from './driver.ts';
 import { openModules } from './modules.ts';
 
 const now = new Date('2026-10-13T16:20:00-05:00');
@@ -14,9 +14,9 @@ declare global {
 
 async function open(
   page: Page,
-  { log = today, hasTruck = true, hasCarrier = true } = {},
+  { log = today, time = now, hasTruck = true, hasCarrier = true } = {},
 ): Promise<JSHandle<Services>> {
-  await page.clock.install({ time: now });
+  await page.clock.install({ time });
   await openModules(page);
   return page.evaluateHandle(
     async ({ start, log, ...driver }) => {
@@ -57,6 +57,52 @@ test('the driver sees what is left, and goes on from there', async ({ page }) =>
   await page.getByRole('button', { name: 'Other' }).click();
   await page.locator('ion-action-sheet').getByRole('button', { name: 'State Line' }).click();
   await expect(page.locator('[data-field="time"]')).toContainText('Tue, Oct 13, 2026 04:20 PM');
+});
+
+test('a night after fueling brings eleven hours, and nobody is blamed before they are used up', async ({
+  page,
+}) => {
+  test.slow();
+  await open(page, {
+    log: 'OF 6:00 DR 5:00 OF 1:00 DR 5:30 ON 0:00',
+    time: new Date('2026-10-13T18:16:02-05:00'),
+  });
+  const whatsNext = async (...choices: string[]) => {
+    await page.getByRole('button', { name: "What's Next?" }).tap();
+    for (const name of choices)
+      await page.locator('ion-action-sheet').last().getByRole('button', { name, exact: true }).tap();
+  };
+  const change = async (status: string, time: string) => {
+    await whatsNext(status);
+    await expect(field(page, 'time')).toContainText(time);
+    await enter(page, { city: 'Joliet' });
+    await choose(page, 'state', 'Illinois');
+    await tapDone(page);
+    if (status === 'Driving') await answer(page, 'Set Destination', 'Not now');
+    await expect(page.getByText('Hours Remaining')).toBeVisible();
+  };
+  const pass = async (time: string) => {
+    await page.clock.fastForward(time);
+    // The figures follow the minute.
+    await page.clock.runFor(62_000);
+  };
+
+  await whatsNext('Other', 'Fuel');
+  await enter(page, { totalCost: '468.20', fuelAmount: '120' });
+  await tapDone(page);
+  await page.clock.runFor(60_000);
+  await change('Sleeper Berth', '06:15 PM');
+  await pass('10:00:00');
+  await expect(page.getByText('11 hrs of driving time remaining')).toBeVisible();
+  await change('Driving', '04:15 AM');
+  await pass('05:00:00');
+  await change('Off Duty', '09:15 AM');
+  await pass('00:30:00');
+  await change('Driving', '09:45 AM');
+  await pass('05:50:00');
+  await expect(page.getByText('No violations today!')).toBeVisible();
+  await pass('00:15:00');
+  await expect(page.getByText('1 violation today!')).toBeVisible();
 });
 
 test('who taps twice chooses nothing from the sheet that slides under the finger', async ({ page }) => {
