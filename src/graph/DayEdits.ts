@@ -41,6 +41,10 @@ export class DayEdits {
     return { ...this.loaded, end, events: this.#events };
   }
 
+  get hasChanges(): boolean {
+    return this.changedEvents.size + this.addedEvents.size + this.removedEvents.size > 0;
+  }
+
   get editedEvents(): readonly DutyEvent[] {
     return this.#events;
   }

@@ -2,7 +2,7 @@ import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
 import type { PageName } from '../../src/services/PageName.ts';
 import { field, openLogs, row, tapHeader, title } from './driver.ts';
-import { drag } from './gestures.ts';
+import { drag, onGraph } from './gestures.ts';
 
 let app: JSHandle<Services>;
 async function open(page: Page, name: PageName): Promise<void> {
@@ -103,6 +103,58 @@ test('who had the log of today on the screen last night finds that of the new da
   await turnScreen(false);
   await turnScreen(true);
   await expect(title(page)).toHaveText('Tue Oct 13');
+});
+
+test('today’s log goes on in a phone that nobody touches, and on to the new day', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await open(page, 'LogsPage');
+  await app.evaluate(({ tasks }) => {
+    tasks.held = false;
+    tasks.start();
+  });
+  const summary = field(page, 'dailySummary');
+  await expect(summary).toHaveText('OF0.50SB6.00DR8.83ON1.00');
+  const drive = row(page, '02:15 PM CDT');
+  await row(page, '06:00 AM CDT').scrollIntoViewIfNeeded();
+  const place = await drive.boundingBox();
+  await page.clock.runFor('01:30:00');
+  await expect(summary).toHaveText('OF0.50SB6.00DR10.33ON1.00');
+  expect(await drive.boundingBox()).toEqual(place);
+
+  // Not under the finger
+  const option = drive.locator('ion-item-option', { hasText: 'Delete' });
+  const { x, y, width, height } = place ?? { x: 0, y: 0, width: 0, height: 0 };
+  const at = (part: number) => [x + width * part, y + height / 2] as const;
+  await drag(page, [at(0.8), at(0.7), at(0.5), at(0.2)]);
+  await expect(option).toBeInViewport();
+  await page.clock.runFor('07:00:00');
+  await expect(option).toBeInViewport();
+  await expect(title(page)).toHaveText('Tue Oct 13');
+  await drag(page, [at(0.2), at(0.3), at(0.5), at(0.9)]);
+  await expect(option).not.toBeInViewport();
+  await page.clock.runFor('00:01:00');
+  await expect(title(page)).toHaveText('Wed Oct 14');
+  await expect(summary).toHaveText(/^OF0.00SB0.00DR0.\d\dON0.00$/);
+});
+
+test('a graph that was open overnight gives way to the new day, unless something was changed on it', async ({
+  page,
+}) => {
+  await open(page, 'EditLogsPage');
+  await app.evaluate(({ tasks }) => {
+    tasks.held = false;
+    tasks.start();
+  });
+  const day = () => app.evaluate(({ dates }) => `${dates.getSelectedDay()}`);
+  await expect(title(page)).toHaveText('06:00 AM');
+  await page.clock.runFor('08:00:00');
+  await expect(title(page)).toHaveText('Not selected');
+  expect(await day()).toBe('2026-10-14');
+  await page.touchscreen.tap(...onGraph(0.1, 0));
+  await expect(title(page)).toHaveText('12:00 AM');
+  await page.clock.runFor('24:00:00');
+  expect(await day()).toBe('2026-10-14');
+  await expect(title(page)).toHaveText('12:00 AM');
 });
 
 test('signing, sending and the missing inspection lead on', async ({ page }) => {

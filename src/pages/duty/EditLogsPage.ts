@@ -11,6 +11,7 @@ import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
+import { followToday } from '../../ui/forms/followToday.ts';
 import { unitOfTyped } from '../../ui/forms/units.ts';
 import { alert } from '../../ui/shell/popups.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
@@ -75,6 +76,12 @@ export class EditLogsPage extends FormPage {
 
   override shown(): void {
     super.shown();
+    this.#openDay();
+    this.hear('DateChanged', () => this.#openDay());
+    followToday(this.app, this.owner, () => this.#edits.hasChanges);
+  }
+
+  #openDay(): void {
     const { cache, dates, driverLogs, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } =
       this.app;
     const log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
@@ -169,8 +176,8 @@ export class EditLogsPage extends FormPage {
   /** What is complete is stored, whatever the other changes lack. */
   protected override async store() {
     const edits = this.#edits;
+    if (!storeEdits(this.app, edits)) toastError('This record has been deleted.');
     const incomplete = findIncomplete(edits);
-    storeEdits(this.app, edits);
     if (incomplete === null) return;
     edits.selectEvent(incomplete);
     await alert(

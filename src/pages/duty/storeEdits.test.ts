@@ -76,6 +76,19 @@ test('a change that lacks something waits, and the others are stored', () => {
   expect(stored()).toBe('ON 05:00:00, DR 08:00:00, OF 11:00:00');
 });
 
+test('a change that was deleted elsewhere meanwhile keeps no other from being stored', () => {
+  const { phone, edits, edit, stored, store } = openDay();
+  edit(0, () => edits.dragTime(5));
+  edit(1, () => edits.dragTime(9));
+  edit(2, () => edits.dragTime(11));
+  const [, drive] = phone.cache.dutyStatusEvents();
+  if (drive) phone.cache.remove(drive, 'server');
+  phone.stores.live.remove(drive as DutyEvent);
+  expect(store()).toBe(false);
+  expect(stored()).toBe('ON 05:00:00, OF 11:00:00');
+  expect([store(), findIncomplete(edits)]).toEqual([true, null]);
+});
+
 test('only what the driver touched can be a duplicate, and seconds make no difference', () => {
   const { edits, edit } = openDay();
   edit(1, (selected) => {

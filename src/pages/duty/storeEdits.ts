@@ -32,13 +32,14 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
   return unsaved(edits).find(hasTwin) ?? null;
 }
 
-/** Stores every complete change and the deletions. What is stored leaves the edits at once: it is stored only once. */
-export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): void {
+/**
+ * Stores every complete change and the deletions. What is stored leaves the edits at once: it is stored only once. Returns
+ * whether all that was corrected is still in the log: the others are stored, whatever was deleted elsewhere.
+ */
+export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): boolean {
+  const deleted = unsaved(edits).filter(({ id }) => id !== null && !cache.find(DutyStatusLogEvent, id));
+  for (const event of deleted) edits.changedEvents.delete(event);
   for (const event of unsaved(edits).filter(isComplete)) {
-    if (event.id !== null && !cache.find(DutyStatusLogEvent, event.id)) {
-      edits.changedEvents.delete(event);
-      continue;
-    }
     event.time = truncateToMinute(event.time);
     event.odometerUnits ??= settings.distanceUnit();
     event.country ??= RegionTables.countryOfState(event.state);
@@ -56,4 +57,5 @@ export function storeEdits({ account, cache, settings }: Surroundings, edits: Da
     edits.changedEvents.delete(event);
     edits.removedEvents.delete(event);
   }
+  return deleted.length === 0;
 }

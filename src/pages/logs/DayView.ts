@@ -2,6 +2,7 @@ import type { DailySummary } from '../../graph/DailySummary.ts';
 import type { LogGraph } from '../../graph/LogGraph.ts';
 import { DriverLog } from '../../records/index.ts';
 import { show, showNote } from '../../ui/binder.ts';
+import { followToday } from '../../ui/forms/followToday.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
 import { judgeLog, type SelectedDay, selectedLog } from './selectedDay.ts';
@@ -16,7 +17,6 @@ export abstract class DayView extends LivePage {
   };
   /** The header of the day, as it is stored or as it would be. */
   protected log = new DriverLog();
-  #leftToday = false;
 
   /** Shows the rest of the day. */
   protected abstract showDay(judged: SelectedDay): void;
@@ -27,26 +27,14 @@ export abstract class DayView extends LivePage {
       this.refresh();
       scrollTop();
     });
-    this.owner.listen(document, 'visibilitychange', () => this.#comeAndGo());
-    const { tasks } = this.app;
-    const clock = { name: 'LogDayRepeatingTask', needsExecuted: () => true, execute: () => this.#onMinute() };
-    tasks.addTask(clock);
-    this.owner.own(() => tasks.removeTask(clock));
-  }
-
-  #onMinute(): void {
-    const { dates } = this.app;
-    const isSwiped = this.element.querySelector('.item-sliding-active-slide') !== null;
-    if (!isSwiped && dates.selectedDayStart() === dates.dayStartDaysAgo(0)) this.refresh();
-  }
-
-  /** Today's log went on while the phone was locked. Who had it on the screen last night finds that of the new day. */
-  #comeAndGo(): void {
-    const { clock, dates } = this.app;
-    const showsToday = dates.selectedDayStart() === dates.dayStartDaysAgo(0);
-    if (document.hidden) this.#leftToday = showsToday;
-    else if (this.#leftToday && !showsToday) dates.selectDay(clock.now());
-    else this.refresh();
+    // Drawn anew, a row that is swiped open would close under the finger.
+    const isSwiped = () => this.element.querySelector('.item-sliding-active-slide') !== null;
+    followToday(
+      this.app,
+      this.owner,
+      (hasComeBack) => !hasComeBack && isSwiped(),
+      () => this.refresh(),
+    );
   }
 
   protected refresh(): void {
