@@ -13,8 +13,11 @@ type TimeKey =
 /** Unread messages: all, and those of one sender by the sender's id. */
 type CounterKey = 'new.message.posts.count' | `new.message.posts.count.${string}`;
 
-/** What belongs to some records and has no place in them, by their uuid, and the accounts of which vehicles are missing. */
-type NoteKey = 'typed.entries' | 'vehicles.left.out';
+type NoteKey =
+  // What belongs to some records and has no place in them, by their uuid.
+  | 'typed.entries'
+  // The accounts that have more vehicles than this phone has room for.
+  | 'vehicles.left.out';
 
 /** The account that was registered on this phone and whose first-time set-up has not come to its end. */
 type AccountKey = 'setup.account';
