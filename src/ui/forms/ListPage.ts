@@ -24,7 +24,7 @@ export abstract class ListPage extends LivePage {
   /** What stands above a list, by its name. */
   protected readonly headings: Readonly<Record<string, string>> = {};
   protected readonly view = { element: rootOfLists() };
-  readonly #note = Object.assign(document.createElement('p'), { className: 'to-come' });
+  readonly #note = Object.assign(document.createElement('div'), { className: 'to-come' });
   readonly #lists = new Map<string, RowList<Row>>();
 
   /** The records as they are now, by the name of their list. */
