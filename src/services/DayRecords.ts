@@ -47,30 +47,24 @@ export class DayRecords {
     this.#with = surroundings;
   }
 
-  /** A head's day, on its own clock. */
-  dayOf({ time, timezone }: DriverLog) {
+  /** A head's day on its own clock, perhaps only up to an instant. */
+  dayOf({ time, timezone }: DriverLog, until = Number.POSITIVE_INFINITY) {
     const zone = timezone ?? this.#with.dates.getTerminalTimeZone();
-    return { zone, start: startOfDayInZone(time ?? 0, zone), end: endOfDayInZone(time ?? 0, zone) };
+    const end = Math.min(until, endOfDayInZone(time ?? 0, zone));
+    return { zone, start: startOfDayInZone(time ?? 0, zone), end };
   }
 
   /** Gives a head what they say. Names that it has already stay where the records may have forgotten them. */
-  fill(log: DriverLog, { until = Number.POSITIVE_INFINITY, unit, pairings }: Reading = {}): DriverLog {
-    const { account, cache, settings } = this.#with;
-    const day = this.dayOf(log);
-    const end = Math.min(until, day.end);
+  fill(log: DriverLog, reading: Reading = {}): DriverLog {
+    const { account, cache } = this.#with;
+    const { start, end } = this.dayOf(log, reading.until);
     const user = account.getLocalUser();
     log.driverName = user && fullName(user.firstName, user.lastName);
-    this.#nameCodriver(log, pairings ?? cache.list(DriverCodriver), end);
-    const links = new Map(
-      cache.driverVehiclesInRange(day.start, end).map((link) => [link.vehicleUuid, link]),
-    );
+    this.#nameCodriver(log, reading.pairings ?? cache.list(DriverCodriver), end);
+    const links = new Map(cache.driverVehiclesInRange(start, end).map((link) => [link.vehicleUuid, link]));
     log.vehicles = [...links.values()].map((link) => this.#vehicleOf(link));
-    this.#nameLoads(log, day.start, end);
-    return Object.assign(
-      log,
-      this.#rulesInForce(),
-      this.#miles(day.start, end, unit ?? settings.distanceUnit()),
-    );
+    this.#nameLoads(log, start, end);
+    return Object.assign(log, this.#rulesInForce(), this.numbersOf(log, reading));
   }
 
   /** Nothing tells when a pairing ended: who is named already stays, beside the next one. */
@@ -90,7 +84,7 @@ export class DayRecords {
   /** Where one is no longer on the phone, its name is among those that none of the others has. */
   #nameLoads(log: DriverLog, start: number, end: number): void {
     const { cache } = this.#with;
-    const named = { manifestNumbers: log.manifestNumbers, shipperAndProducts: log.shipperAndProducts };
+    const named = { ...log };
     log.setManifests(this.#loadsIn(start, end).filter((load) => load !== null));
     if (!this.lacksLoad(start, end)) return;
     const known = cache.list(CargoManifest).map(namesOfLoad);
@@ -115,8 +109,10 @@ export class DayRecords {
     return this.#loadsIn(start, end).includes(null);
   }
 
-  #miles(start: number, end: number, unit: DistanceUnit) {
+  /** What the odometers say. */
+  numbersOf(log: DriverLog, { until, unit = this.#with.settings.distanceUnit() }: Reading = {}) {
     const { cache } = this.#with;
+    const { start, end } = this.dayOf(log, until);
     const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.changesOfPowerUnit());
     const changes = cache.dutyStatusEventsBetween(start, end);
     const [latest, earliest] = [changes[0], changes.at(-1)];

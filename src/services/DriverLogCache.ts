@@ -30,6 +30,9 @@ interface DriverLogSurroundings extends DayRecordsSurroundings {
   readonly toCome: Pick<StillToCome, 'has' | 'isAnything'>;
 }
 
+type Distance = Pick<DriverLog, 'driverDistance' | 'driverDistanceUnits'>;
+const milesOf = (log: Distance) => inUnits(log.driverDistance, log.driverDistanceUnits, 'MILE');
+
 type Signature = Pick<DriverLog, 'driverSignature' | 'certificationTime' | 'certificationTimezone'>;
 const unsigned: Signature = { driverSignature: null, certificationTime: null, certificationTimezone: null };
 
@@ -101,14 +104,19 @@ export class DriverLogCache {
     this.#store(Object.assign(log, signature), typed);
   }
 
+  /** Another phone may have made a head of the day before it had this one: from now on they say the same. */
   #store(log: DriverLog, typed: readonly Entry[]): void {
     const { cache } = this.#with;
-    cache.save(log);
-    this.#typed.note(log, typed);
-    if (log.driverSignature) return;
-    // What was signed on another phone vouches for this day no longer either.
-    for (const head of cache.driverLogsForDay(log.time ?? 0, this.#records.dayOf(log).zone)) {
-      if (head.driverSignature) cache.save(Object.assign(head.copy(), unsigned));
+    const others = cache
+      .driverLogsForDay(log.time ?? 0, this.#records.dayOf(log).zone)
+      .filter(({ id }) => id !== log.id)
+      .map((other) => {
+        const { id, uuid, version } = other;
+        return Object.assign(other.copy(), log, { id, uuid, version });
+      });
+    for (const head of [log, ...others]) {
+      cache.save(head);
+      this.#typed.note(head, typed);
     }
   }
 
@@ -122,7 +130,7 @@ export class DriverLogCache {
       heads[0]?.head.copy() ?? new DriverLog({ assetUuid, uuid: IdGenerator.newId(assetUuid) });
     // The driver may work for a terminal in another zone since, where the day has other hours.
     Object.assign(recorded, { time: dayStart, timezone: zone });
-    // Another phone may have made a head of the day before it had this one: what either says counts.
+    // What was typed in any of them counts, and what any has named stays named.
     for (const entry of names)
       recorded[entry] =
         allListed(heads.map(({ head, typed }) => (typed.includes(entry) ? null : head[entry]))) || null;
@@ -137,13 +145,14 @@ export class DriverLogCache {
   /** Null where nobody has signed the day, or not the miles that it has by now. */
   #signedLog(dayStart: number, zone: string): DriverLog | null {
     const { cache, toCome } = this.#with;
-    const signed = cache.driverLogForDay(dayStart, zone);
+    const heads = cache.driverLogsForDay(dayStart, zone);
+    const [signed] = heads;
     if (!signed?.driverSignature) return null;
     if (toCome.isAnything) return signed;
+    const typed = heads.find((head) => this.#typed.of(head).includes('driverDistance'));
     // On the clock by which they were signed.
-    const day = this.#records.dayOf(signed);
-    const miles = (log: DriverLog) => inUnits(log.driverDistance, log.driverDistanceUnits, 'MILE');
-    return haveSameMiles(miles(signed), miles(this.#asOfNow(day.start, day.zone).log)) ? signed : null;
+    const present = typed ?? this.#records.numbersOf(signed);
+    return haveSameMiles(milesOf(signed), milesOf(present)) ? signed : null;
   }
 
   /** The starts of those of the last seven days that lack a signature, oldest first. */

@@ -73,6 +73,7 @@ export class EntityCache {
     const start = () => dates.dayStartDaysAgo(this.minDays);
     const end = () => dates.dayEndDaysAhead(1);
     const driver = () => account.driverUuid();
+    const hauls = () => daos.DriverCargoManifest.findByDateRange(start(), dates.dayEndDaysAhead(30));
 
     const item = <R extends StoredRecord>(dao: EntityDao<R>, traits: ItemTraits<R> = {}): ItemCache =>
       new ItemCache(dao, traits);
@@ -97,14 +98,13 @@ export class EntityCache {
       item(daos.DriverContact),
       item(daos.DriverTrip, { load: () => daos.DriverTrip.findByDateRange(start(), end()) }),
       item(daos.DriverCargoManifest, {
-        load: () => daos.DriverCargoManifest.findByDateRange(start(), dates.dayEndDaysAhead(30)),
+        load: hauls,
         arrange: (links) => [...links].sort(earliestPickupFirst((link) => link.cargoManifestUuid)),
       }),
       item(daos.CargoManifest, {
-        load: () => {
-          const links = daos.DriverCargoManifest.findByDateRange(start(), dates.dayEndDaysAhead(30));
-          const hauled = new Set(links.map(({ cargoManifestUuid }) => cargoManifestUuid));
+        load() {
           const offered = new Set(daos.CargoManifest.findByDriverUuidAndDate(driver(), start()));
+          const hauled = new Set(hauls().map(({ cargoManifestUuid }) => cargoManifestUuid));
           return daos.CargoManifest.findAll().filter((load) => offered.has(load) || hauled.has(load.uuid));
         },
       }),
