@@ -10,7 +10,7 @@ import {
   pairingsInForce,
 } from '../records/index.ts';
 import type { Daos } from '../store/daos.ts';
-import { startOfDayInZone } from '../time/zones.ts';
+import { hourMs, startOfDayInZone } from '../time/zones.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
 import { DayRecords, type DayRecordsSurroundings, namesOfLoad } from './DayRecords.ts';
@@ -198,7 +198,7 @@ export class DriverLogCache {
   }
 
   #keepCodriver(link: DriverCodriver, isGone: boolean, isDriver: boolean): void {
-    const { account, cache } = this.#with;
+    const { account, cache, keys } = this.#with;
     const others = cache.list(DriverCodriver).filter(({ id }) => id !== link.id);
     // It may say no already: the pairing stood until then.
     const standing = [...others, isGone ? link : Object.assign(link.copy(), { accepted: null })];
@@ -207,8 +207,9 @@ export class DriverLogCache {
       before?.filter(({ codriverUuid }) => after?.every((one) => one.codriverUuid !== codriverUuid)) ?? [];
     if (!ended) return;
     const codriverName = fullName(ended.codriverFirstName, ended.codriverLastName);
-    // Who hears of it days later knows only up to his last change of status that they drove together.
-    const until = isDriver ? null : cache.latestDutyStatus()?.time;
+    // A phone that was off learns late of it: it answers for the time until it was last in use.
+    const lastContact = isDriver ? null : keys.getLong('SyncManager.lastSyncComplete');
+    const until = lastContact && Math.max(lastContact + hourMs, cache.latestDutyStatus()?.time ?? 0);
     this.#storeNames({ codriverName }, { pairings: standing, until: until ?? undefined });
   }
 

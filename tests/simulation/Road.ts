@@ -155,7 +155,9 @@ export class Road {
     this.#ben ??= await this.openPhone(ben);
     propose(app, codriverUuid, ben);
     await this.settle();
-    const [asked] = codriverItems(this.#ben.app.cache.list(DriverCodriver), codriverUuid);
+    const asked = codriverItems(this.#ben.app.cache.list(DriverCodriver), codriverUuid).find(
+      ({ state }) => state === 'Pending',
+    );
     if (asked) approve(this.#ben.app, asked.link);
     await this.settle();
   }
