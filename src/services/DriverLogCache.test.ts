@@ -300,6 +300,20 @@ describe('the head of a day that goes on', () => {
       ['B7, C9', 240, 1000, 1240],
     ],
     [
+      'what was corrected since',
+      {
+        driverDistance: 300,
+        driverDistanceUnits: 'MILE',
+        vehicleDistance: 300,
+        vehicleDistanceUnits: 'MILE',
+        endingOdometer: 1300,
+        endingOdometerUnits: 'MILE',
+        vehicleNumbers: 'B6',
+        trailerNumbers: 'B6',
+      },
+      ['B7, C9', 240, 1000, 1240],
+    ],
+    [
       'what nobody recorded',
       { trailerNumbers: 'B9', driverDistance: 236, driverDistanceUnits: 'MILE' },
       ['B9', 236, 1000, 1240],
@@ -329,6 +343,68 @@ describe('the head of a day that goes on', () => {
       expect(shownValues()).toEqual(renewed);
     });
   }
+
+  test('keeps the miles that the driver has typed where no odometer was read, on any phone', () => {
+    change('20 07:00', 'Driving', null);
+    change('20 12:00', 'OffDuty', null);
+    const miles = { driverDistance: 300, driverDistanceUnits: 'MILE' };
+    const both = { ...miles, vehicleDistance: 300, vehicleDistanceUnits: 'MILE' };
+    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...both }));
+    expect(shownValues()?.[1]).toBe(300);
+  });
+
+  test('has what was typed on either of two phones that each made one, until it is put back', () => {
+    pickUp('B7', 'Trailer', '20 06:00');
+    enter({ trailerNumbers: 'B8' });
+    for (const uuid of ['0', 'z']) {
+      const typed = { comments: 'Snow', trailerNumbers: 'B7', vehicleNumbers: 'B7' };
+      receive(new DriverLog({ uuid, assetUuid: driverUuid, time: today, timezone: zone, ...typed }));
+    }
+    expect(logs.getOrCreateLog(today, zone)).toMatchObject({ comments: 'Snow', trailerNumbers: 'B8' });
+    enter({ trailerNumbers: 'B7' });
+    pickUp('C9', 'Trailer', '20 17:00');
+    expect(logs.getOrCreateLog(today, zone)).toMatchObject({ comments: 'Snow', trailerNumbers: 'B7, C9' });
+  });
+
+  describe('names a load that has gone', () => {
+    const load = (uuid: string, billNumber: string, product = 'Pears, green') => {
+      const cargo = new CargoManifest({ uuid, billNumber, product, shipper: 'Acme' });
+      phone.cache.add(phone.receive(cargo), 'server');
+      phone.cache.add(
+        new DriverCargoManifest({ cargoManifestUuid: uuid, driverUuid, pickupTime: at('20 07:00') }),
+      );
+    };
+    const remove = (uuid: string) => {
+      const gone = phone.cache.findByUuid(CargoManifest, uuid);
+      if (gone) phone.cache.remove(gone, 'server');
+    };
+    const named = () => {
+      const { manifestNumbers, shipperAndProducts } = logs.getOrCreateLog(today, zone);
+      return [manifestNumbers, shipperAndProducts];
+    };
+
+    test('beside those that have not, each once', () => {
+      load('A', '12, 14');
+      load('B', '13', 'Figs');
+      load('C', '13', 'Figs');
+      remove('A');
+      expect(named()).toEqual(['12, 14, 13', 'Pears, green - Acme, Figs - Acme, Figs - Acme']);
+    });
+
+    test('without taking the signature from a head that names it already', () => {
+      load('A', '12');
+      sign('20 12:00');
+      remove('A');
+      expect(phone.cache.list(DriverLog)).toMatchObject([
+        { driverSignature: 'data:', manifestNumbers: '12' },
+      ]);
+      load('B', '13');
+      remove('B');
+      expect(phone.cache.list(DriverLog)).toMatchObject([
+        { driverSignature: null, manifestNumbers: '12, 13' },
+      ]);
+    });
+  });
 
   test('follows the records that come after it to a new phone', () => {
     phone.toCome.begin(false);

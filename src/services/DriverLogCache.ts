@@ -223,15 +223,17 @@ export class DriverLogCache {
   ): void {
     const { cache, dates } = this.#with;
     const zone = dates.getTerminalTimeZone();
-    const isNamed = (log: DriverLog) =>
-      names.some((entry) => gone[entry] && isListed(gone[entry], log[entry]));
     for (let daysAgo = cache.minDays - 1; daysAgo >= 0; daysAgo--) {
       const dayStart = dates.dayStartDaysAgo(daysAgo);
       if (dayStart > until || (daysAgo > 0 && this.#signedLog(dayStart, zone))) continue;
       const { log, typed } = this.#asOfNow(dayStart, zone, pairings);
       const heads = cache.driverLogsForDay(dayStart, zone);
       // What needs no change overrules no signature that another phone has not sent yet.
-      const isLate = isNamed(log) ? !heads.some(isNamed) : isDriver && heads.some(isNamed);
+      const isLate = names.some((entry) => {
+        const name = gone[entry];
+        const isStored = heads.some((head) => isListed(name ?? null, head[entry]));
+        return !!name && (isListed(name, log[entry]) ? !isStored : isStored && isDriver);
+      });
       if (isLate) this.#store(Object.assign(log, unsigned), typed);
     }
   }
