@@ -1,0 +1,117 @@
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  DriverCodriver,
+  type DriverLog,
+  fullName,
+  pairingsInForce,
+} from '../records/index.ts';
+import { hourMs } from '../time/zones.ts';
+import type { AccountService } from './AccountService.ts';
+import type { DateManager } from './DateManager.ts';
+import { type DayHeads, names, unsigned } from './DayHeads.ts';
+import { namesOfLoad } from './DayRecords.ts';
+import type { AppEventDetails } from './events.ts';
+import type { LogCache } from './LogCache.ts';
+import { isListed } from './nameLists.ts';
+import type { StillToCome } from './StillToCome.ts';
+import type { StorageKeys } from './StorageKeys.ts';
+
+/** What it needs of the other services. */
+export interface NameSurroundings {
+  readonly account: Pick<AccountService, 'driverUuid' | 'getLocalUser'>;
+  readonly cache: LogCache;
+  readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone'>;
+  readonly keys: StorageKeys;
+  readonly toCome: Pick<StillToCome, 'has'>;
+}
+
+/** A load or co-driver whose record is about to go. */
+interface Leaving {
+  /** What the heads of its days say of it. */
+  readonly said: Partial<Pick<DriverLog, (typeof names)[number]>>;
+  /** All pairings as they stood until now. */
+  readonly pairings?: readonly DriverCodriver[];
+  /** The last instant for which that is known. */
+  readonly until?: number;
+}
+
+/**
+ * A phone can name a load or co-driver without a record only from the head of the day. So the heads have these names before
+ * the record goes, and bring them to the driver's other phones. A delivered load may go at any time.
+ */
+export function keepNames(
+  surroundings: NameSurroundings,
+  heads: DayHeads,
+  change: AppEventDetails['RecordChanges'],
+): void {
+  const { account, toCome } = surroundings;
+  if (toCome.has('log') || !account.getLocalUser()) return;
+  const leaving = leavingWith(surroundings, change);
+  if (leaving) storeNames(surroundings, heads, leaving, change.changedBy === 'driver');
+}
+
+function leavingWith(
+  surroundings: NameSurroundings,
+  { changedBy, entity, isGone }: AppEventDetails['RecordChanges'],
+): Leaving | null {
+  const { cache } = surroundings;
+  const isDriver = changedBy === 'driver';
+  if (entity instanceof CargoManifest && isGone) {
+    const isNamed = isDriver || cache.driverCargoManifestsOfManifest(entity.uuid).length > 0;
+    return isNamed ? { said: namesOfLoad(entity) } : null;
+  }
+  if (entity instanceof DriverCargoManifest && !isGone && isDriver && entity.deliveryTime !== null) {
+    const load = cache.findByUuid(CargoManifest, entity.cargoManifestUuid);
+    return load && { said: namesOfLoad(load) };
+  }
+  if (entity instanceof DriverCodriver && (isGone || entity.accepted === false)) {
+    // The cache's record says no already: the pairing stood until then.
+    const link = isGone ? entity : Object.assign(entity.copy(), { accepted: null });
+    return endOfPairing(surroundings, link, isDriver);
+  }
+  return null;
+}
+
+function endOfPairing(
+  { account, cache, keys }: NameSurroundings,
+  link: DriverCodriver,
+  isDriver: boolean,
+): Leaving | null {
+  const others = cache.list(DriverCodriver).filter(({ id }) => id !== link.id);
+  const pairings = [...others, link];
+  const remaining = pairingsInForce(others, account.driverUuid());
+  const ended = pairingsInForce(pairings, account.driverUuid()).find(
+    ({ codriverUuid }) => !remaining.some((pairing) => pairing.codriverUuid === codriverUuid),
+  );
+  if (!ended) return null;
+  const said = { codriverName: fullName(ended.codriverFirstName, ended.codriverLastName) };
+  // A phone that was off learns late of it: it answers for the time until it was last in use.
+  const lastContact = isDriver ? null : keys.getLong('SyncManager.lastSyncComplete');
+  if (lastContact === null) return { said, pairings };
+  return { said, pairings, until: Math.max(lastContact + hourMs, cache.latestDutyStatus()?.time ?? 0) };
+}
+
+/** Stores the heads that lack such a name, or have it still though the driver has taken it out of their day. */
+function storeNames(
+  { cache, dates }: NameSurroundings,
+  heads: DayHeads,
+  { pairings, said, until = Number.POSITIVE_INFINITY }: Leaving,
+  isDriver: boolean,
+): void {
+  const zone = dates.getTerminalTimeZone();
+  for (let daysAgo = cache.minDays - 1; daysAgo >= 0; daysAgo--) {
+    const dayStart = dates.dayStartDaysAgo(daysAgo);
+    if (dayStart > until || (daysAgo > 0 && heads.signed(dayStart, zone))) continue;
+    const { log, typed } = heads.asOfNow(dayStart, zone, pairings);
+    const stored = cache.driverLogsForDay(dayStart, zone);
+    const isWrong = names.some((entry) => {
+      const name = said[entry];
+      if (!name) return false;
+      const isStored = stored.some((head) => isListed(name, head[entry]));
+      return isListed(name, log[entry]) ? !isStored : isStored && isDriver;
+    });
+    // What needs no change overrules no signature that another phone has not sent yet.
+    if (isWrong) heads.store(Object.assign(log, unsigned), typed);
+  }
+}
