@@ -5,7 +5,6 @@ import { cycleLabel } from '../../hos/HOSSummary.ts';
 import {
   Carrier,
   commentsWithRecords,
-  type DriverLog,
   type DutyStatus,
   headTexts,
   type LogEventItem,
@@ -26,6 +25,19 @@ import type { SelectedDay } from './selectedDay.ts';
 
 const template = new Template('EnforcementView', html);
 
+function part(tag: 'dt' | 'dd', name: string, textContent: string | null): HTMLElement {
+  const element = Object.assign(document.createElement(tag), { textContent });
+  element.dataset.field = name;
+  return element;
+}
+
+/** A label with its text below. */
+function headEntry([name, [label, text]]: [string, readonly [string, string | null]]): HTMLElement {
+  const entry = document.createElement('div');
+  entry.append(part('dt', `${name}Label`, label), part('dd', name, text));
+  return entry;
+}
+
 const caption = (status: DutyStatus) => (status === 'SleeperBerth' ? 'SL:' : `${shortStatus(status)}:`);
 
 /** The log of a day as an officer reads it on the driver's phone, with nothing that could be changed. */
@@ -33,9 +45,7 @@ export class EnforcementView extends DayView {
   override readonly header = { done: null, dates: 'days' } as const;
   protected readonly view = template.bind(this.owner, {
     loading: plain,
-    texts: plain,
-    carrierNameAddress: plain,
-    terminalAddress: plain,
+    head: renderedList(headEntry),
     canvasPanel: (panel) => new LogGraph(panel),
     dailySummary: (element) => new DailySummary(element, caption),
     dutyStatusList: renderedList((period: LogEventItem) => this.#row(period)),
@@ -55,29 +65,18 @@ export class EnforcementView extends DayView {
   }
 
   protected showDay({ day, periods }: SelectedDay): void {
-    this.#showHeader(this.log);
-    this.#showCarriers(this.log, day);
-    this.view.dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));
-  }
-
-  #showHeader(log: DriverLog): void {
-    const view = this.view;
-    const rows = Object.entries(headTexts(log)).map(([name, [label, text]]) => {
-      const row = document.createElement('div');
-      const value = Object.assign(document.createElement('dd'), { textContent: text });
-      value.dataset.field = name;
-      row.append(Object.assign(document.createElement('dt'), { textContent: label }), value);
-      return row;
-    });
-    view.texts.replaceChildren(...rows);
-    const isSigned = log.driverSignature?.startsWith('data:image/');
-    if (isSigned && log.driverSignature) view.driverSignature.src = log.driverSignature;
-    else view.driverSignature.removeAttribute('src');
+    const { driverSignature, dutyStatusList, head } = this.view;
+    head.items = Object.entries({ ...headTexts(this.log), ...this.#carriers(day) });
+    dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));
+    const signature = this.log.driverSignature;
+    if (signature?.startsWith('data:image/')) driverSignature.src = signature;
+    else driverSignature.removeAttribute('src');
   }
 
   /** The carriers of the day with their main offices, and the cycle that the driver works by. */
-  #showCarriers(log: DriverLog, { end, start }: LogDay): void {
+  #carriers({ end, start }: LogDay) {
     const { cache } = this.app;
+    const { certificationHoursOfService, certificationRules, time, timezone } = this.log;
     const links = cache.driverTerminalsInRange(start, end);
     const carriers = links.map((link) => cache.findByUuid(Carrier, link.carrierUuid));
     const names = carriers.map((carrier) => `${carrier?.name ?? 'Missing carrier\n'}\n`);
@@ -86,11 +85,13 @@ export class EnforcementView extends DayView {
       const isKnown = carrier && cache.findByUuid(Terminal, terminalUuid);
       return isKnown ? `${carrier.address1 ?? ''}\n${placeText(carrier)}` : '';
     });
-    const cycle = log.certificationRules
-      ? `${cycleLabel(log.certificationHoursOfService)} - ${zoneAbbreviation(log.time ?? 0, log.timezone)}`
+    const cycle = certificationRules
+      ? `${cycleLabel(certificationHoursOfService)} - ${zoneAbbreviation(time ?? 0, timezone)}`
       : '';
-    this.view.carrierNameAddress.textContent = names.join('\n') + cycle;
-    this.view.terminalAddress.textContent = offices.join('\n');
+    return {
+      carrierNameAddress: ['Carrier:', names.join('\n') + cycle],
+      terminalAddress: ['Main Office:', offices.join('\n')],
+    } as const;
   }
 
   #row({
