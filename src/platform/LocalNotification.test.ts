@@ -68,7 +68,9 @@ test('without permission or plug-in nothing is scheduled and nothing fails', asy
 });
 
 test('ids become 32-bit numbers, different ones for the reminders of a day', () => {
-  const ids = ['15', '30', '45', '60', 'violation', 'a rather long name of a reminder'];
+  const day = Date.UTC(2026, 9, 13);
+  const violations = Array.from({ length: 1440 }, (_, minute) => day + minute * 60_000);
+  const ids = violations.flatMap((time) => [30, 15, 5, 0].map((minutesBefore) => `${minutesBefore} ${time}`));
   const numbers = ids.map(notificationNumber);
   expect(new Set(numbers).size).toBe(ids.length);
   for (const number of numbers) expect(number).toBe(number | 0);

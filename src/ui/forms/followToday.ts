@@ -14,9 +14,11 @@ export function followToday(
   const showsToday = () => dates.selectedDayStart() === dates.dayStartDaysAgo(0);
   let isOfToday = showsToday();
   const follow = (hasComeBack: boolean) => {
-    if (document.hidden || !isOfToday || isAtWork(hasComeBack)) return;
-    if (showsToday()) goOn();
-    else dates.selectDay(clock.now());
+    if (document.hidden || isAtWork(hasComeBack)) return;
+    if (isOfToday && !showsToday()) dates.selectDay(clock.now());
+    // Tomorrow may have become today.
+    isOfToday = showsToday();
+    if (isOfToday) goOn();
   };
   owner.own(
     events.on('DateChanged', () => {
