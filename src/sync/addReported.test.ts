@@ -25,13 +25,6 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
   ['also in its minute', 'OF 2:15 ON 0:00', 'Driving', '08:15', 'OF 06:00 ON 08:14 DR 08:15'],
   ['if that is free', 'ON 2:07 OF 0:08 ON 0:00', 'Driving', '08:08', 'ON 06:00 ON 08:06 OF 08:07 DR 08:08'],
   ['but not from further away', 'OF 2:19 ON 0:00', 'Driving', '08:08', 'OF 06:00 DR 08:08 ON 08:19'],
-  [
-    'with a short rest that it has ended',
-    'ON 2:15 OF 0:01 ON 0:00',
-    'Driving',
-    '08:10',
-    'ON 06:00 OF 08:08 ON 08:09 DR 08:10',
-  ],
   ['a rest alone stays', 'DR 2:15 OF 0:00', 'Driving', '08:08', 'DR 06:00 DR 08:08 OF 08:15'],
 
   [

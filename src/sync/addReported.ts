@@ -1,4 +1,4 @@
-import { inTimeOrder, isResting } from '../hos/duty.ts';
+import { type DutyEvent, inTimeOrder, isResting } from '../hos/duty.ts';
 import { DutyStatusLogEvent, LogEvent } from '../records/index.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import { minuteMs, truncateToMinute } from '../time/zones.ts';
@@ -15,34 +15,28 @@ export function addReported(cache: LogCache, event: LogEvent): boolean {
 
 /**
  * A reported change keeps its minute. What the driver tapped beside it may be stored some minutes off, so the statuses say
- * what came first: "On Duty" comes before a drive, and a rest after a stop.
+ * what came first: "On Duty" comes before a drive, and a rest after a stop. Nothing else moves.
  */
 export function makeRoom(cache: LogCache, { status, time }: DutyStatusLogEvent): void {
   const minute = truncateToMinute(time ?? 0);
-  const changes = inTimeOrder(cache.dutyStatusEvents()).map((change) => ({
-    change,
-    minutesLater: (truncateToMinute(change.time) - minute) / minuteMs,
-  }));
-  const isTaken = (distance: number) => changes.some(({ minutesLater }) => minutesLater === distance);
-  const move = ({ change }: (typeof changes)[number], distance: number) =>
-    cache.update(Object.assign(change.copy(), { time: minute + distance * minuteMs }));
+  const changes = inTimeOrder(cache.dutyStatusEvents());
+  const isTaken = (instant: number) => changes.some((change) => truncateToMinute(change.time) === instant);
+  const move = (tap: DutyEvent, to: number) => cache.update(Object.assign(tap.copy(), { time: to }));
 
   if (status === 'Driving') {
-    const next = changes.filter(({ minutesLater }) => minutesLater >= 0 && minutesLater <= 10);
-    // With a short rest that it has ended.
-    const taps = next.slice(0, next.findLastIndex(({ change }) => change.status === 'OnDutyNotDriving') + 1);
-    if (taps.some(({ change }) => change.status === 'Driving' || isReported(change))) return;
-    let room = -1;
-    for (const tap of taps.reverse()) {
-      while (isTaken(room)) room--;
-      move(tap, room--);
-    }
+    const next = changes.find((change) => change.time >= minute);
+    if (next?.status !== 'OnDutyNotDriving' || next.time >= minute + 11 * minuteMs || isReported(next))
+      return;
+    let before = minute - minuteMs;
+    while (isTaken(before)) before -= minuteMs;
+    move(next, before);
   } else {
-    const rest = changes.findLast(({ minutesLater }) => minutesLater <= 0);
-    if (!rest || !isResting(rest.change.status) || rest.minutesLater < -8 || isReported(rest.change)) return;
+    const after = minute + minuteMs;
+    const last = changes.findLast((change) => change.time < after);
+    if (!last || !isResting(last.status) || last.time < minute - 8 * minuteMs || isReported(last)) return;
     // What says the same in the same minute stands for the report.
-    const isSame = rest.minutesLater === 0 && rest.change.status === status;
+    const isSame = last.time >= minute && last.status === status;
     // What follows at once has ended this rest, and must stay the later one.
-    if (!isSame && !isTaken(1)) move(rest, 1);
+    if (!isSame && !isTaken(after)) move(last, after);
   }
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { inTimeOrder } from '../../hos/duty.ts';
 import { changes } from '../../hos/testing/logDays.ts';
-import { DutyStatusLogEvent } from '../../records/index.ts';
-import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
+import { DutyStatusLogEvent, DutyStatusNotification } from '../../records/index.ts';
+import { at, driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
+import { toLogEvent } from '../../sync/notificationEvents.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
@@ -65,4 +66,17 @@ test.each<[name: string, log: string, now: string, time: string, more?: Paramete
   ['but up to it', 'DR 0:00', '21 04:54', '05:00', { limit: '21 05:00' }],
 ])('%s', (_name, log, now, time, more) => {
   expect(formatInZone('HH:mm', timeOfNewStatus(logAt(now, log, more)), zone)).toBe(time);
+});
+
+test('between drives that an engine device reports, each change has its own minute', () => {
+  const app = logAt('20 20:08', 'OF 0:00');
+  const noticed = { id: 5, timezone: zone } as const;
+  for (const [status, time] of [
+    ['Driving', '20 18:31'],
+    ['OnDutyNotDriving', '20 20:02'],
+  ] as const) {
+    const change = toLogEvent(new DutyStatusNotification({ ...noticed, status, time: at(time) }), driverUuid);
+    if (change) app.cache.add(change);
+  }
+  expect(formatInZone('HH:mm', timeOfNewStatus(app), zone)).toBe('20:08');
 });

@@ -9,6 +9,7 @@ import {
   stretches,
 } from '../../hos/duty.ts';
 import type { RecordBase } from '../../records/index.ts';
+import { isReported } from '../../sync/notificationEvents.ts';
 import { minuteMs, quarterHour, truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 
@@ -36,7 +37,10 @@ export function timeOfNewStatus(app: Surroundings): number {
 
 /** A log in quarter hours takes the nearest one, unless that costs the driver his hours. */
 function roundedTime({ cache, dates, hos }: Surroundings, minute: number): number {
-  const rounded = dates.roundTime(minute);
+  // Between drives that were reported to the minute, a rest that is rounded would come out too short.
+  const drive = cache.dutyStatusEvents().find((change) => change.status === 'Driving');
+  const isByQuarters = dates.timeResolutionMinutes() === 15 && !(drive && isReported(drive));
+  const rounded = isByQuarters ? dates.roundTime(minute) : minute;
   const status = cache.latestDutyStatus()?.status ?? null;
   if (status === 'Driving') {
     // Who stops in the minute in which his time is up has stopped in time.
@@ -52,7 +56,6 @@ function roundedTime({ cache, dates, hos }: Surroundings, minute: number): numbe
   const opening = breaks(history, Number.POSITIVE_INFINITY).at(-1)?.opening;
   if (!opening) return rounded;
   const begun = Math.ceil(opening.time / minuteMs) * minuteMs;
-  const isByQuarters = dates.timeResolutionMinutes() === 15;
   if (isByQuarters && begun % quarterHour === 0) return rounded;
   const time = Math.max(rounded, minute);
   const missing = (quarterHour - ((time - begun) % quarterHour)) / minuteMs;

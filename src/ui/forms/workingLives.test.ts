@@ -63,6 +63,7 @@ class WorkingLife {
     this.#app = { ...phone, settings, dates, hos, selectedDutyStatusEvent } as unknown as AppServices;
 
     this.#since = this.#restingSince = this.#now - 12 * hourMs;
+    if (log.hasDevice) this.#enterReport('Driving', this.#since - hourMs);
     phone.cache.add(event(DutyStatusLogEvent, { time: this.#since, status: 'OffDuty' }));
     this.#pass(this.#random.whole(0, hourMs));
   }
@@ -76,8 +77,6 @@ class WorkingLife {
       if (this.#drivingLeft < 20 * minuteMs) this.#sleep();
       else if (this.#mustStopAt - this.#now < 20 * minuteMs) this.#rest(30 * minuteMs);
     }
-    // Where a device ends a rest, that may have been rounded up at its other end.
-    if (this.log.hasDevice) return;
     for (let day = start; day < this.#now + dayMs; day += dayMs) {
       for (const { message, violation_start_time: time } of this.#app.hos.violationsOfDay(day, this.#now)) {
         this.faults.push(`${formatInZone('D HH:mm', time ?? 0, zone)} ${message}`);
@@ -107,8 +106,6 @@ class WorkingLife {
   #drive(): void {
     const random = this.#random;
     if (Math.min(this.#drivingLeft, this.#mustStopAt - this.#now) < 10 * minuteMs) return;
-    // Who has tapped "Off Duty" a moment ago taps "On Duty" before he moves the truck.
-    if (this.log.hasDevice && isResting(this.#status) && this.#now - this.#since < 10 * minuteMs) return;
     this.#change('Driving');
     this.#pass(2000);
     // In the minute in which his time is up he still stops in time.
@@ -139,7 +136,9 @@ class WorkingLife {
     const random = this.#random;
     const rests = ['OffDuty', 'SleeperBerth'] as const;
     if (!isResting(this.#status)) this.#change(random.of(rests));
-    const end = this.#restingSince + length + random.whole(0, 3 * minuteMs);
+    // A device that ends a rest adds no minute that this may lack.
+    const least = this.log.hasDevice ? minuteMs : 0;
+    const end = this.#restingSince + length + random.whole(least, 3 * minuteMs);
     if (random.chance(0.3)) {
       this.#pass(random.duration(20_000, length / 2));
       this.#change(random.of(rests));
@@ -184,15 +183,17 @@ class WorkingLife {
   /** It comes a little later, and sometimes twice. */
   #report(status: DutyStatus): void {
     const time = this.#now;
-    const notification = new DutyStatusNotification({ id: this.story.length, time, timezone: zone, status });
-    const arrive = () => {
-      const reported = toLogEvent(notification, driverUuid);
-      if (reported) addReported(this.#phone.cache, reported);
-      this.#tell(`${status} is reported`, time);
-    };
+    const arrive = () => this.#enterReport(status, time);
     const delay = this.#random.whole(1000, 70_000);
     this.#phone.clock.after(delay, arrive);
     if (this.#random.chance(0.3)) this.#phone.clock.after(delay + 40_000, arrive);
+  }
+
+  #enterReport(status: DutyStatus, time: number): void {
+    const notification = new DutyStatusNotification({ id: time % hourMs, time, timezone: zone, status });
+    const reported = toLogEvent(notification, driverUuid);
+    if (reported) addReported(this.#phone.cache, reported);
+    this.#tell(`${status} is reported`, time);
   }
 
   #pass(time: number): void {
