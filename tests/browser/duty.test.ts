@@ -207,6 +207,31 @@ test('a stored change lists its records, and stays between its neighbours', asyn
   expect(await latest(4)).toEqual([...lastChanges, 'ON 09:30:00 Amarillo']);
 });
 
+test('no change of status is entered for later, neither in the form nor on the graph', async ({ page }) => {
+  await open(page, 'LogsPage');
+  const add = page.getByRole('button', { name: 'Add', exact: true });
+  await page.getByRole('button', { name: 'Next' }).tap();
+  await expect(title(page)).toHaveText('Wed Oct 14');
+  await expect(add).toBeHidden();
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await add.tap();
+  const time = field(page, 'time').first();
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:40 PM');
+  await expect(time).toContainText('04:15 PM');
+  // The form has been open for a while.
+  await page.clock.fastForward('15:00');
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:40 PM');
+  await expect(time).toContainText('04:40 PM');
+
+  await app.evaluate(({ history }) => history.goTo('EditLogsPage'));
+  await expect(title(page)).toHaveText('06:00 AM');
+  await page.touchscreen.tap(...onGraph(18, 0));
+  for (let step = 0; step < 5; step++) await page.getByRole('button', { name: 'Next' }).tap();
+  await expect(title(page)).toHaveText('02:15 PM');
+  await drag(page, [timeHandle(14.25), timeHandle(16.5), timeHandle(18)]);
+  await expect(title(page)).toHaveText('04:30 PM');
+});
+
 /** Whether the graph marks a violation at that hour. */
 const isMarked = (page: Page, hour: number) =>
   field(page, 'canvasPanel')
