@@ -6,7 +6,7 @@ import {
   ownDriverUuid,
   Vehicle,
 } from '../../src/records/index.ts';
-import { choose, enter, field, rows, tapHeader, title } from './driver.ts';
+import { answer, choose, enter, field, rows, tapHeader, title } from './driver.ts';
 import { ann, ben, open, rowsOf, test } from './operator.ts';
 
 const logToCome = 'The log is still to come from the server.';
@@ -125,6 +125,7 @@ test('a driver who drives off before his records have come is asked for no truck
   await enter(phone, { city: 'Joliet' });
   await choose(phone, 'state', 'Illinois');
   await tapHeader(phone, 'Done');
+  await answer(phone, 'Set Destination', 'Not now');
   await expect(phone.locator('#notificationsDutyStatus')).toHaveText('Driving');
 
   arrive();

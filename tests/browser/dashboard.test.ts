@@ -169,7 +169,7 @@ test('whoever leaves a side menu with Escape is back at its button, and whoever 
   await expect.poll(focused).toContain('headerNavigationButton');
   await page.keyboard.press('Enter');
   await expect(page.locator('ion-menu[side="start"]')).toBeFocused();
-  await menu.getByText('Vehicles').press('Enter');
+  await menu.getByRole('button', { name: 'Vehicles' }).press('Enter');
   await expect(menu).toBeHidden();
   await expect(page.locator('#rootPanel')).toBeFocused();
 });

@@ -61,25 +61,27 @@ export function setMenuActive(active: boolean): void {
  */
 export function watchMenus(): void {
   for (const menu of document.querySelectorAll('ion-menu')) {
-    let before: Element | null = null;
-    menu.addEventListener('ionWillOpen', () => {
-      before = document.activeElement;
-      menu.querySelector('ion-content')?.scrollToTop(0);
-    });
+    menu.addEventListener('ionWillOpen', () => menu.querySelector('ion-content')?.scrollToTop(0));
     menu.addEventListener('ionDidClose', ({ detail: { role } }) => {
-      const next = role === undefined ? document.getElementById('rootPanel') : before;
+      const next = role === undefined ? document.getElementById('rootPanel') : menuOpener;
       // It holds the focus until it has told that it is closed.
       queueMicrotask(() => (next as HTMLElement | null)?.focus());
     });
   }
 }
 
-export async function openLeftMenu(): Promise<void> {
-  if (menusAreActive) await menuController.toggle('start');
+/** What had the focus when the menu was asked for. */
+let menuOpener: Element | null = null;
+
+async function toggleMenu(side: 'start' | 'end'): Promise<void> {
+  if (!menusAreActive) return;
+  const { activeElement } = document;
+  // The button itself stands inside Ionic's.
+  menuOpener = activeElement?.shadowRoot?.activeElement ?? activeElement;
+  await menuController.toggle(side);
 }
-export async function openRightMenu(): Promise<void> {
-  if (menusAreActive) await menuController.toggle('end');
-}
+export const openLeftMenu = () => toggleMenu('start');
+export const openRightMenu = () => toggleMenu('end');
 
 export const closeMenus = () => menuController.close();
 
