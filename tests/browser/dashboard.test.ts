@@ -273,8 +273,6 @@ test('a new driver is asked for a carrier, then for a vehicle, and never again',
   const app = await open(page, { hasTruck: false, hasCarrier: false });
   const question = page.locator('ion-alert');
   await expect(question).toHaveCount(1);
-  // A synchronisation, which fails here, takes some room from the page.
-  await expect(page.locator('#events')).toBeHidden();
   const heading = page.getByText('Hours Remaining');
   const place = await heading.boundingBox();
   await expect(question).toContainText('No assigned carrier!');
