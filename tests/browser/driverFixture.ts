@@ -98,9 +98,9 @@ export async function openDriver({ hasTruck = true, hasLoads = false, hasAccount
 
     /** Who has what: "101 13 06:10 - 13 16:15". */
     vehicles: () =>
-      cache.list(DriverVehicle).map(({ dropoffTime, pickupTime, vehicleUuid }) => {
-        const vehicle = cache.findByUuid(Vehicle, vehicleUuid);
-        return `${vehicle?.assetId} ${range(pickupTime, dropoffTime)}`;
+      cache.list(DriverVehicle).map(({ dropoffTime, pickupTime, vehicleId, vehicleUuid }) => {
+        const { assetId } = cache.findByUuid(Vehicle, vehicleUuid) ?? { assetId: vehicleId };
+        return `${assetId} ${range(pickupTime, dropoffTime)}`;
       }),
     /** Where each load is: "NF-88214 Loaded: T204 13 06:30 -". */
     loads: () =>

@@ -131,9 +131,14 @@ test('saving leads back to where a vehicle was entered, or its pick-up was opene
   await expect(field(page, 'validationPanel')).toHaveText('The vehicle account id is empty.');
 });
 
-test('a vehicle that is deleted goes with its pick-ups, and only from its own account', async ({ page }) => {
+test('a vehicle that is deleted stays in the logs of past days, and no carrier loses one', async ({
+  page,
+}) => {
   await open(page);
-  await phone.evaluate(({ take }) => take('B7', '12 06:00', '12 07:00'));
+  await phone.evaluate(({ take }) => {
+    take('B7', '12 06:00', '12 07:00');
+    take('B7', '13 06:00', '13 07:00');
+  });
   await goTo('VehicleListPage');
   await phone.evaluate(({ refuse }) => refuse(['Vehicle']));
   await swipe(page, 'B7', 'Delete');
@@ -143,7 +148,8 @@ test('a vehicle that is deleted goes with its pick-ups, and only from its own ac
   await swipe(page, 'B7', 'Delete');
   await answer(page, 'Deleting this vehicle is permenant.', 'OK');
   await expect(row(page, 'B7')).toHaveCount(0);
-  expect(await vehicles()).toEqual(['101 12 00:00 -']);
+  await expect(row(page, '115').getByText('Delete')).toHaveCount(0);
+  expect(await vehicles()).toEqual(['101 12 00:00 -', 'B7 12 06:00 - 12 07:00']);
 });
 
 const failures = [
@@ -182,13 +188,10 @@ for (const { refused, told } of failures) {
   });
 }
 
-test('a load that goes with the truck right after the drive is not dropped while driving', async ({
-  page,
-}) => {
+test('a truck is given back now, also while a change that was rounded up lies ahead', async ({ page }) => {
   await open(page);
   await page.clock.fastForward('09:00');
-  await phone.evaluate(({ app: { cache, clock, selected }, take }) => {
-    take('T204', '13 06:10', null, 'NF-1');
+  await phone.evaluate(({ app: { cache, clock, selected } }) => {
     const quarter = 15 * 60_000;
     const nextQuarter = Math.ceil(clock.now() / quarter) * quarter;
     for (const [status, time] of [
@@ -202,7 +205,7 @@ test('a load that goes with the truck right after the drive is not dropped while
     selected.put('DriverVehicle', truck?.link ?? null);
   });
   await goTo('VehicleDropoffFormPage');
-  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:31 PM');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:24 PM');
 });
 
 test('correcting an old drop-off ends nothing that is in use today', async ({ page }) => {
