@@ -1,15 +1,15 @@
 import type { Records } from '../../server/Records.ts';
 import { DriverSetting, MessagePost, type StoredRecord } from '../../src/records/index.ts';
 import type { Phone } from './Phone.ts';
-import { accountOf, keyOf, kindOf, recordsOnServer, textOf } from './subjects.ts';
+import { accountOf, keyOf, kindOf, recordsOnServer, type Said, saidBy } from './subjects.ts';
 
 /** One thing that a driver did to a record. */
 interface Deed {
-  /** What the record said then; null: the driver deleted it. */
-  readonly text: string | null;
+  /** What parts of the record said then; null: the driver deleted it. */
+  readonly said: Said | null;
   readonly phone: string;
-  /** What the driver had before the eyes. */
-  readonly before: Deed | null;
+  /** The deeds behind what the driver had before the eyes, and those behind them. */
+  readonly line: ReadonlySet<Deed>;
   /** `lost`: the phone was killed before it was stored. `unsure`: it may get lost, because the driver signed out. */
   fate: 'stored' | 'lost' | 'unsure';
 }
@@ -37,11 +37,14 @@ export class Witness {
   changesOnServer = 0;
 
   /** The driver has stored or deleted a record. `shown`: what it said before. */
-  note(phone: string, key: string, owner: string, shown: string | null, text: string | null): Deed {
+  note(phone: string, key: string, owner: string, shown: Said | null, said: Said | null): Deed {
     const subject = this.#subjects.get(key) ?? { owner, deeds: [] };
     this.#subjects.set(key, subject);
-    const before = subject.deeds.findLast((deed) => deed.text !== null && deed.text === shown) ?? null;
-    const deed: Deed = { text, phone, before, fate: 'stored' };
+    const before = Object.entries(shown ?? {}).flatMap(
+      ([part, text]) => subject.deeds.findLast((deed) => deed.said?.[part] === text) ?? [],
+    );
+    const line = new Set(before.flatMap((deed) => [...deed.line, deed]));
+    const deed: Deed = { said, phone, line, fate: 'stored' };
     subject.deeds.push(deed);
     return deed;
   }
@@ -53,7 +56,9 @@ export class Witness {
     }
     for (const [key, { deeds }] of this.#subjects) {
       for (const deed of deeds) {
-        const isKnown = deed.text === null ? this.#gone.has(key) : this.#received.has(deed.text);
+        const isKnown = deed.said
+          ? Object.values(deed.said).some((text) => this.#received.has(text))
+          : this.#gone.has(key);
         if (deed.phone === phone && deed.fate === 'stored' && !isKnown) deed.fate = 'unsure';
       }
     }
@@ -75,7 +80,7 @@ export class Witness {
       this.changesOnServer += concerned.length;
       for (const { after } of concerned) {
         if (!after) continue;
-        this.#received.add(textOf(after));
+        for (const text of Object.values(saidBy(after))) this.#received.add(text);
         if (this.#gone.has(keyOf(after)))
           this.faults.push(`${keyOf(after)} is back, although the server had accepted its deletion`);
       }
@@ -94,7 +99,7 @@ export class Witness {
       if (subject?.owner !== accountOf(record))
         this.faults.push(`${keyOf(record)} of ${subject?.owner} is in the name of ${accountOf(record)}`);
     }
-    const says = (record: StoredRecord) => `${keyOf(record)} "${textOf(record)}"`;
+    const says = (record: StoredRecord) => `${keyOf(record)} "${inShort(saidBy(record))}"`;
     const isShared = (record: StoredRecord) => {
       const time = kindOf(record)?.ages ? Reflect.get(record, 'time') : now;
       return time > now - shared.since && time < now + shared.ahead;
@@ -137,35 +142,49 @@ export class Witness {
     for (const [key, subject] of this.#subjects) {
       const found = onServer.filter((record) => keyOf(record) === key);
       if (found.length > 1) this.faults.push(`${key} is ${found.length} times on the server`);
-      else this.#judgeEnd(key, subject, found[0] ? textOf(found[0]) : null);
+      else this.#judgeEnd(key, subject, found[0] ? saidBy(found[0]) : null);
     }
   }
 
-  /** A driver's last word counts, unless another phone had its say at the same time. */
-  #judgeEnd(key: string, { deeds }: Subject, end: string | null): void {
+  /**
+   * A driver's last word counts, unless another phone had its say on the same at the same time. Where one has deleted what
+   * another was changing, only whether there is a record.
+   */
+  #judgeEnd(key: string, { deeds }: Subject, end: Said | null): void {
     const possible = deeds.filter(({ fate }) => fate !== 'lost');
-    const line = (deed: Deed | null): Deed[] => (deed ? [...line(deed.before), deed] : []);
-    const mustFollow = (deed: Deed) =>
-      possible.some((later) => later.fate === 'stored' && later !== deed && line(later).includes(deed));
-    const ends = possible.filter(({ text }) => text === end);
     // A record of which nothing was surely stored need not exist.
     if (end === null && possible.every(({ fate }) => fate === 'unsure')) return;
-    const accepted = ends.some((last) => {
-      if (mustFollow(last)) return false;
-      const others = possible.filter(
-        (other) => other.fate === 'stored' && !line(last).includes(other) && !line(other).includes(last),
-      );
-      return others.every((other) => {
-        const apart = [...line(last), ...line(other)].filter(
-          (deed) => !(line(last).includes(deed) && line(other).includes(deed)),
-        );
-        return new Set(apart.map(({ phone }) => phone)).size > 1;
-      });
-    });
-    if (accepted) return;
-    const story = deeds.map(
-      ({ phone, text, before, fate }) => `${phone}: ${before?.text ?? '–'} → ${text ?? 'deleted'} (${fate})`,
-    );
-    this.faults.push(`${key} ends as ${end ?? 'deleted'} after ${story.join(', ')}`);
+    const parts = end && possible.every(({ said }) => said) ? Object.keys(end) : [null];
+    for (const part of parts) {
+      const concerned = possible.filter(({ said }) => part === null || (said && part in said));
+      const isEnd = ({ said }: Deed) =>
+        part ? said?.[part] === end?.[part] : (said === null) === (end === null);
+      if (isAccepted(concerned.filter(isEnd), concerned)) continue;
+      const story = deeds.map(({ phone, said, fate }) => `${phone}: ${inShort(said)} (${fate})`);
+      this.faults.push(`${key} ends as ${inShort(end)} after ${story.join(', ')}`);
+    }
   }
+}
+
+export const inShort = (said: Said | null) =>
+  said
+    ? Object.entries(said)
+        .map(([part, text]) => `${part} ${text}`)
+        .join(', ')
+    : 'deleted';
+
+/** Whether one of these deeds may have been the last of all. */
+function isAccepted(ends: readonly Deed[], all: readonly Deed[]): boolean {
+  const sure = all.filter(({ fate }) => fate === 'stored');
+  return ends.some((last) => {
+    if (sure.some(({ line }) => line.has(last))) return false;
+    const apart = (other: Deed) =>
+      all.filter((deed) => {
+        const isIn = (end: Deed) => deed === end || end.line.has(deed);
+        return isIn(last) !== isIn(other);
+      });
+    return sure
+      .filter((other) => other !== last && !last.line.has(other))
+      .every((other) => new Set(apart(other).map(({ phone }) => phone)).size > 1);
+  });
 }

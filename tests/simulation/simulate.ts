@@ -1,13 +1,14 @@
 import { registerDriver } from '../../server/accounts.ts';
 import { registrationOf } from '../../server/testing/accounts.ts';
 import { TestServer } from '../../server/testing/TestServer.ts';
+import type { Http } from '../../src/platform/http.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
-import { Manager, MessagePost, type StoredRecord } from '../../src/records/index.ts';
+import { Driver, Manager, MessagePost, type StoredRecord } from '../../src/records/index.ts';
 import { type Breakdown, breakCalls, brokenAnswers } from './breakdowns.ts';
 import { type App, Phone } from './Phone.ts';
 import { SimulatedTime } from './SimulatedTime.ts';
-import { accountOf, keyOf, kindOf, kinds, ownerValue, recordsOnServer, textOf } from './subjects.ts';
-import { Witness } from './Witness.ts';
+import { accountOf, keyOf, kinds, ownerValue, recordsOnServer, type Said, saidBy, say } from './subjects.ts';
+import { inShort, Witness } from './Witness.ts';
 
 const drivers = ['ann@example.com', 'ben@example.com'] as const;
 const password = 'secret';
@@ -42,13 +43,16 @@ class Simulation {
   /** Copies that drivers have open in a form. */
   #forms: { readonly app: App; readonly record: StoredRecord }[] = [];
 
+  /** How often the server was asked for each change that it refuses. */
+  readonly #refused = new Map<string, number>();
+
   constructor(seed: number, tell: (line: string) => void) {
     this.#random = new Random(seed);
     this.#hasLowIds = this.#random.chance(0.3);
     this.#isCrowded = this.#random.chance(0.3);
     this.#tell = (line) => tell(`${new Date(this.#time.now()).toISOString().slice(11, 23)} ${line}`);
     this.#phones = ['Ann 1', 'Ann 2', 'Ben 1'].map(
-      (name) => new Phone(name, this.#time, this.#random, this.#server.http),
+      (name) => new Phone(name, this.#time, this.#random, this.#hear),
     );
   }
 
@@ -88,6 +92,7 @@ class Simulation {
     if (this.#random.chance(0.1)) await this.#time.pass(whileToSettle);
     else for (let round = 0; round < 2; round++) await this.#refresh();
     await this.#checkThatAllIsQuiet();
+    await this.#checkRefusals();
     // What a phone shows then is what it has stored.
     for (const phone of this.#phones) this.#restart(phone);
     this.#witness.judge(this.#server.operator.services.records, this.#phones, this.#time.now());
@@ -118,6 +123,12 @@ class Simulation {
     };
   }
 
+  readonly #hear: Http = (address, request) => {
+    for (const [change] of `${request?.body}`.matchAll(/refused \d+/g))
+      this.#refused.set(change, (this.#refused.get(change) ?? 0) + 1);
+    return this.#server.http(address, request);
+  };
+
   #nextBreakdown(): Breakdown | null {
     const random = this.#random;
     if (!random.chance(this.#breakdowns)) return null;
@@ -145,6 +156,33 @@ class Simulation {
     const changes = this.#witness.changesOnServer - before;
     if (changes > 0)
       this.#witness.faults.push(`${changes} changes reach the server although nobody changes anything`);
+  }
+
+  /** What the carrier says of a driver is not for the driver to change. */
+  changeOwnRecord(phone: Phone): string | null {
+    const { accountId, app, life, name } = phone;
+    const own = app.cache.list(Driver).find(({ assetId }) => assetId === accountId);
+    if (!own) return null;
+    const description = `refused ${++this.#made}`;
+    this.#tell(`${name}: calls himself ${description}`);
+    try {
+      app.cache.update(Object.assign(own.copy(), { description }));
+    } catch (error) {
+      if (!life.isOver) this.#tell(`${error}`);
+    }
+    return description;
+  }
+
+  async #checkRefusals(): Promise<void> {
+    const changes = this.#phones.map((phone) => this.changeOwnRecord(phone));
+    for (let round = 0; round < 3; round++) await this.#refresh();
+    for (const change of changes) {
+      const count = this.#refused.get(change ?? '') ?? 0;
+      if (count !== 1) this.#witness.faults.push(`the server was asked ${count} times for ${change}`);
+    }
+    for (const { app, name } of this.#phones)
+      if (app.cache.list(Driver).some(({ description }) => description !== null))
+        this.#witness.faults.push(`${name} still shows what the server has refused`);
   }
 
   #act(phone: Phone): void {
@@ -186,29 +224,31 @@ class Simulation {
   }
 
   /** Does what a driver does to a record, and has it witnessed. */
-  #work(phone: Phone, record: StoredRecord, text: string | null, store: (app: App) => void): void {
+  #work(phone: Phone, record: StoredRecord, said: Said | null, store: (app: App) => void): void {
     const { app, life, name } = phone;
     const accountId = phone.accountId as string;
     const key = keyOf(record);
     const isPresent = (one: StoredRecord) => keyOf(one) === key;
     // With a wrong clock, a form may still be open on a record that no list shows any more.
     const present = phone.shown().find(isPresent) ?? phone.stored('live').find(isPresent);
-    const shown = present ? textOf(present) : null;
+    const shown = present ? saidBy(present) : null;
     let failure: unknown = null;
     try {
       store(app);
     } catch (error) {
       failure = error;
     }
-    this.#tell(`${name}: ${key} "${shown ?? ''}" → ${text ?? 'deleted'} ${failure ?? ''}`);
+    this.#tell(`${name}: ${key} "${shown ? inShort(shown) : ''}" → ${inShort(said)} ${failure ?? ''}`);
     if (failure && !life.isOver) return;
-    const deed = this.#witness.note(name, key, accountId, shown, text);
+    const deed = this.#witness.note(name, key, accountId, shown, said);
     if (phone.isSigningOut) deed.fate = 'unsure';
     if (!life.isOver) return;
     // Whether it was stored before the end shows at the next start.
     phone.onRestart = () => {
       const found = phone.stored('live').find((one) => keyOf(one) === key);
-      if ((found ? textOf(found) : null) !== text) deed.fate = 'lost';
+      const isStored =
+        said && found ? inShort({ ...saidBy(found), ...said }) === inShort(saidBy(found)) : !said && !found;
+      if (!isStored) deed.fate = 'lost';
     };
   }
 
@@ -219,39 +259,58 @@ class Simulation {
     }
     const kind = this.#random.of(kinds);
     const key = `${kind.type.name}-${++this.#made}`;
-    const text = `text ${++this.#made}`;
     const owner = ownerValue(kind, phone.accountId as string);
     const daysAhead = this.#random.chance(0.1) ? this.#random.whole(-25, 25) : 0;
     const record = new kind.type({
       ...kind.others(phone.app.clock.now() + daysAhead * day),
       [kind.owner]: owner,
       [kind.key]: key,
-      [kind.text]: text,
     });
-    this.#work(phone, record, text, ({ cache }) => cache.add(record));
+    const said = this.#sayAnew(record, 1);
+    this.#work(phone, record, said, ({ cache }) => cache.add(record));
+  }
+
+  /** Where somebody has a form open, others are often at work, too. */
+  #choose(records: readonly StoredRecord[]): StoredRecord | undefined {
+    const open = new Set(this.#forms.map(({ record }) => keyOf(record)));
+    const busy = records.filter((record) => open.has(keyOf(record)));
+    return this.#random.of(busy.length > 0 && this.#random.chance(0.6) ? busy : records);
+  }
+
+  /** Somebody changes a part of the record, and each of the others with this chance. */
+  #sayAnew(record: StoredRecord, chance = 0.2): Said {
+    const parts = Object.keys(saidBy(record));
+    const changed = this.#random.of(parts);
+    const said = Object.fromEntries(
+      parts
+        .filter((part) => part === changed || this.#random.chance(chance))
+        .map((part) => [part, `text ${++this.#made}`]),
+    );
+    say(record, said);
+    return said;
   }
 
   edit(phone: Phone): void {
-    const shown = this.#random.of(phone.shown());
+    const shown = this.#choose(phone.shown());
     if (shown) this.#save(phone, shown.copy());
   }
 
   openForm(phone: Phone): void {
-    const shown = this.#random.of(phone.shown());
+    const shown = this.#choose(phone.shown());
     if (shown) this.#forms.push({ app: phone.app, record: shown.copy() });
   }
 
   saveForm(phone: Phone): void {
     const form = this.#forms.find(({ app }) => app === phone.app);
     if (!form) return;
-    this.#forms = this.#forms.filter((other) => other !== form);
+    // Something may keep a form open after its "Done".
+    if (this.#random.chance(0.7)) this.#forms = this.#forms.filter((other) => other !== form);
     this.#save(phone, form.record);
   }
 
   #save(phone: Phone, record: StoredRecord): void {
-    const text = `text ${++this.#made}`;
-    Reflect.set(record, kindOf(record)?.text ?? '', text);
-    this.#work(phone, record, text, ({ cache }) => cache.update(record));
+    const said = this.#sayAnew(record);
+    this.#work(phone, record, said, ({ cache }) => cache.update(record));
   }
 
   remove(phone: Phone): void {
@@ -316,13 +375,14 @@ class Simulation {
   /** A manager changes or deletes a record. */
   manage(): void {
     const { operator } = this.#server;
-    const record = this.#random.of(recordsOnServer(operator.services.records));
+    const record = this.#choose(recordsOnServer(operator.services.records));
     if (!record) return;
-    const text = this.#random.chance(0.3) ? null : `text ${++this.#made}`;
-    this.#tell(`the manager: ${keyOf(record)} "${textOf(record)}" → ${text ?? 'deleted'}`);
-    this.#witness.note('the manager', keyOf(record), accountOf(record), textOf(record), text);
-    if (text === null) operator.remove(record);
-    else operator.put(Object.assign(record.copy(), { [kindOf(record)?.text ?? '']: text }));
+    const changed = record.copy();
+    const said = this.#random.chance(0.1) ? null : this.#sayAnew(changed);
+    this.#tell(`the manager: ${keyOf(record)} "${inShort(saidBy(record))}" → ${inShort(said)}`);
+    this.#witness.note('the manager', keyOf(record), accountOf(record), saidBy(record), said);
+    if (said === null) operator.remove(record);
+    else operator.put(changed);
   }
 
   /** For a while the driver has a password that the phones don't know. */
@@ -363,9 +423,9 @@ class Simulation {
 const actions: readonly [weight: number, act: (this: Simulation, phone: Phone) => void][] = [
   [25, Simulation.prototype.add],
   [25, Simulation.prototype.edit],
-  [8, Simulation.prototype.remove],
-  [4, Simulation.prototype.openForm],
-  [4, Simulation.prototype.saveForm],
+  [5, Simulation.prototype.remove],
+  [8, Simulation.prototype.openForm],
+  [8, Simulation.prototype.saveForm],
   [6, Simulation.prototype.synchronise],
   [3, Simulation.prototype.cancel],
   [14, Simulation.prototype.changeNetwork],
@@ -378,7 +438,8 @@ const actions: readonly [weight: number, act: (this: Simulation, phone: Phone) =
   [3, Simulation.prototype.changeClock],
   [3, Simulation.prototype.changeStorage],
   [5, Simulation.prototype.postMessage],
-  [5, Simulation.prototype.manage],
+  [10, Simulation.prototype.manage],
+  [2, Simulation.prototype.changeOwnRecord],
 ];
 const totalWeight = actions.reduce((sum, [weight]) => sum + weight, 0);
 
