@@ -326,6 +326,29 @@ test('a load that nobody can carry, or that has gone, is not picked up', async (
   expect((await loads()).join()).not.toContain('NF-88230');
 });
 
+test('a load that was cancelled meanwhile is not picked up, but what was picked up before can be corrected', async ({
+  page,
+}) => {
+  const cancel = (billNumber: string) =>
+    phone.evaluate((phone, bill) => {
+      phone.app.cache.update(Object.assign(phone.load(bill)?.copy() ?? {}, { status: 'Cancelled' }) as never);
+    }, billNumber);
+  await phone.evaluate((phone) => phone.app.selected.put('CargoManifest', phone.load('NF-88230')));
+  await goTo('CargoPickupFormPage');
+  await cancel('NF-88230');
+  await tapHeader(page, 'Done');
+  await expect(panel(page)).toHaveText('This load has been cancelled.');
+  expect(await loads()).toContain('NF-88230 Cancelled');
+
+  await phone.evaluate((phone) => phone.app.selected.put('DriverCargoManifest', phone.link('NF-88190')));
+  await goTo('CargoPickupFormPage');
+  await cancel('NF-88190');
+  await enterTime(page, 'time', 'Mon, Oct 12, 2026 06:40 AM');
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('4:15 PM CDT');
+  expect(await loads()).toContain('NF-88190 Cancelled: T205 12 06:40 - 12 15:30');
+});
+
 test('each load offers what can be done with it', async ({ page }) => {
   const offers = async () => {
     const texts = [];

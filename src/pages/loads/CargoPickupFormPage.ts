@@ -62,8 +62,12 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
   }
 
   protected override check(): boolean | Promise<boolean> {
-    if (this.form.record.vehicleUuid === null) this.view.validationPanel.mark(this.view.vehicleUuid);
-    return super.check();
+    const { validationPanel, vehicleUuid } = this.view;
+    const { id, vehicleUuid: trailer } = this.form.record;
+    if (trailer === null) validationPanel.mark(vehicleUuid);
+    if (id !== null || this.#load?.status !== 'Cancelled') return super.check();
+    validationPanel.addMessage('This load has been cancelled.');
+    return false;
   }
 
   protected override store(): void {
@@ -71,6 +75,8 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
     const load = this.#load;
     if (load === null) throw new Error('The load is no longer on this phone');
     super.store();
+    // It was picked up before that, and stays cancelled.
+    if (load.status === 'Cancelled') return;
     cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(load.uuid)));
   }
 

@@ -65,7 +65,9 @@ function shownTime(
 
 /** Who gave back truck, trailer and load for the night takes the same load again in the morning. */
 const isToPickUp = ({ status }: CargoManifest, progress: LoadProgress) =>
-  progress === 'delivered' ? status === 'Dropped' || status === 'Assigned' : progress !== 'hauling';
+  progress === 'delivered'
+    ? status === 'Dropped' || status === 'Assigned'
+    : progress === 'waiting' || progress === 'rejected';
 
 /** The driver is late, should hurry, or has time. */
 function urgency(progress: LoadProgress, time: number | null, now: number): Row['tone'] {
