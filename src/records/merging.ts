@@ -28,21 +28,14 @@ export function merged<R extends RecordBase>(earlier: R, later: R, before: reado
   const both = earlier.copy();
   const isSignedLast = signedSince(earlier, before) > signedSince(later, before);
   for (const whole of wholesOf(classOf(earlier))) {
-    const isAsBefore = (state: R, fields: readonly Field[]) =>
+    const isAsBefore = (state: R, fields = whole) =>
       before.some((one) => fields.every(({ name }) => valuesOf(state)[name] === valuesOf(one)[name]));
-    if (isAsBefore(later, whole)) continue;
-    if (!isAsBefore(earlier, whole)) {
-      const isFilledIn = ({ goesWith, name }: Field) =>
-        goesWith !== undefined && before.some((one) => valuesOf(one)[name] === null);
-      if (
-        isAsBefore(
-          later,
-          whole.filter((field) => !isFilledIn(field)),
-        )
-      )
-        continue;
-      if (isSignedLast && whole.some(({ name }) => name === 'driverSignature')) continue;
-    }
+    const isFilledIn = ({ goesWith, name }: Field) =>
+      goesWith !== undefined && before.some((one) => valuesOf(one)[name] === null);
+    const entered = whole.filter((field) => !isFilledIn(field));
+    const isSigned = whole.some(({ name }) => name === 'driverSignature');
+    const isOverruled = isAsBefore(later, entered) || (isSigned && isSignedLast);
+    if (isAsBefore(later) || (isOverruled && !isAsBefore(earlier))) continue;
     for (const { name } of whole) Object.assign(both, { [name]: valuesOf(later)[name] });
   }
   return both;
