@@ -49,6 +49,16 @@ const cases: [
     { country: 'US', distance: null, distanceUnits: null, direction: null, latitude: 41.5 },
   ],
   [
+    'the position of the phone outlasts the place that was picked before it',
+    {},
+    [
+      (event, place) => place.enterPlace(event, queretaro),
+      (event, place) => place.enterPresent(event, { city: 'Joliet', state: 'IL', ...fromPhone }),
+      (event, place) => place.enterCity(event, 'Rockdale'),
+    ],
+    { city: 'Rockdale', state: 'IL', latitude: 41.5, distance: null },
+  ],
+  [
     'another state can lie in another country',
     { city: 'Niagara Falls', state: 'ON', country: 'CA' },
     [(event, place) => place.enterState(event, 'NY')],
