@@ -330,6 +330,12 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
     await page.getByRole('button', { name: "What's Next?" }).click();
     await page.getByRole('button', { name: 'Driving' }).click();
   };
+  await app.evaluate(async ({ cache, clock }) => {
+    const path = '/src/records/index.ts';
+    const { DriverVehicle } = (await import(path)) as typeof import('../../src/records/index.ts');
+    const [pickupTime, dropoffTime] = [clock.now() - 36_000_000, clock.now() - 3_600_000];
+    cache.add(new DriverVehicle({ vehicleUuid: '11', vehicleType: 'SemiTruck', pickupTime, dropoffTime }));
+  });
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
   await drive();
   await closeQuestion(page, 'No assigned vehicle!');
@@ -345,6 +351,8 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
   await done.click();
   await expect(page.getByRole('heading', { name: 'Duty Status' })).toBeVisible();
   await expect(page.locator('[data-field="status"]')).toContainText('Driving');
+  // What the other truck read says nothing of this one.
+  await expect(page.locator('[data-field="odometer"] input')).toHaveValue('');
 });
 
 test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {

@@ -72,11 +72,12 @@ test('what follows "What’s Next?" keeps its entries when the minute is taken, 
   await open(page, 'LogsPage');
   await app.evaluate(async ({ cache, history, selected, selectedDutyStatusEvent }) => {
     const prepared = Object.assign(cache.latestDutyStatus() ?? {}).copy();
-    Object.assign(prepared, { id: null, uuid: null, status: 'OnDutyNotDriving', odometer: null });
+    Object.assign(prepared, { id: null, uuid: null, status: 'OnDutyNotDriving' });
     selectedDutyStatusEvent.setSelected(prepared);
     selected.put('ActionType', 'WhatsNext');
     await history.goTo('DutyStatusFormPage');
   });
+  await box(page, 'odometer').fill('');
   await box(page, 'comments').fill('Waiting for the dock');
   await tapDone(page);
   await answer(page, 'Duplicate Event!', 'OK');

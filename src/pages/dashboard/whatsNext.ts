@@ -6,7 +6,7 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
-import { latestReading, presentPlace } from '../../ui/forms/hereAndNow.ts';
+import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
@@ -91,5 +91,4 @@ const newDutyStatusEvent = (app: AppServices, status: DutyStatus) =>
     time: timeOfNewStatus(app),
     timezone: app.dates.getTerminalTimeZone(),
     ...presentPlace(app),
-    ...latestReading(app),
   });

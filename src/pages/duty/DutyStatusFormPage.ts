@@ -24,7 +24,7 @@ import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
-import { presentPlace } from '../../ui/forms/hereAndNow.ts';
+import { latestReading, presentPlace } from '../../ui/forms/hereAndNow.ts';
 import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
@@ -73,8 +73,11 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const { dates, selectedDutyStatusEvent } = this.app;
     const dayStart = dates.selectedDayStart();
     const isToday = dayStart === dates.dayStartDaysAgo(0);
+    const selected = selectedDutyStatusEvent.getSelected()?.copy();
+    // On the way here the driver may have picked up another truck.
+    if (selected?.id === null) Object.assign(selected, latestReading(this.app));
     return (
-      selectedDutyStatusEvent.getSelected()?.copy() ??
+      selected ??
       new DutyStatusLogEvent({
         time: isToday ? timeOfNewStatus(this.app) : dayStart,
         timezone: dates.getTerminalTimeZone(),
