@@ -52,7 +52,8 @@ export class CargoManifest extends record('com.kovrelin.transportation.assets.da
   loaded: bool(partOf('status')),
   carrierUuid: text(notNull()),
   customerUuid: text(),
-  status: constant(CargoManifestStatus),
+  // A form that is saved makes an empty one "Assigned".
+  status: constant(CargoManifestStatus, goesWith('status')),
   scheduledPickupTime: instant(),
   scheduledPickupTimezone: text(goesWith('scheduledPickupTime')),
   scheduledDeliveryTime: instant(),

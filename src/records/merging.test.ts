@@ -44,6 +44,15 @@ const cases: [name: string, RecordClass, before: object, earlier: object, later:
     { ...loaded, status: 'Cancelled' },
   ],
   [
+    'a load without a status that was cancelled is not assigned by a form that is saved',
+    CargoManifest,
+    {},
+    { status: 'Cancelled' },
+    { status: 'Assigned', comments: 'Dock 4' },
+    { status: 'Cancelled', comments: 'Dock 4' },
+  ],
+  ['but it can be picked up', CargoManifest, {}, { status: 'Assigned' }, loaded, loaded],
+  [
     'what both have changed is as the later one wants it',
     DriverSetting,
     { value: '1' },
