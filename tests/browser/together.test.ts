@@ -36,6 +36,7 @@ test('a load that was delivered without a line stays delivered, and keeps the ga
   phoneOf,
   server,
 }) => {
+  test.slow();
   const { uuid } = change(server, { ...muncie, status: 'Loaded', loaded: true });
   server.operator.put(
     new DriverCargoManifest({
@@ -55,9 +56,10 @@ test('a load that was delivered without a line stays delivered, and keeps the ga
   change(server, { deliveryNotes: 'Gate code 4471' });
   await phone.context().setOffline(false);
 
+  // A call that got lost with the line is given up after a minute; the next one comes within another.
   const delivered = { status: 'Delivered', loaded: true, delivered: true };
   await expect
-    .poll(() => loadOn(server), { timeout: 60_000 })
+    .poll(() => loadOn(server), { timeout: 130_000 })
     .toMatchObject({ ...delivered, deliveryNotes: 'Gate code 4471' });
   await expect(row(phone, '80417')).toContainText('Delivered');
 });
