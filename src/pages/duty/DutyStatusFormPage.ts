@@ -72,14 +72,14 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   protected override open(): DutyStatusLogEvent {
     const { dates, selectedDutyStatusEvent } = this.app;
     const dayStart = dates.selectedDayStart();
-    const isToday = dayStart === dates.dayStartDaysAgo(0);
+    const isPast = dayStart < dates.dayStartDaysAgo(0);
     const selected = selectedDutyStatusEvent.getSelected()?.copy();
     // On the way here the driver may have picked up another truck.
     if (selected?.id === null) Object.assign(selected, latestReading(this.app));
     return (
       selected ??
       new DutyStatusLogEvent({
-        time: isToday ? timeOfNewStatus(this.app) : dayStart,
+        time: isPast ? dayStart : Math.max(dayStart, timeOfNewStatus(this.app)),
         timezone: dates.getTerminalTimeZone(),
       })
     );
