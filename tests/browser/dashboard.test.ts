@@ -128,17 +128,27 @@ test('who taps twice chooses nothing from the sheet that slides under the finger
   await expect(page.getByText('Hours Remaining')).toBeVisible();
 });
 
-test('a record that comes in while the dashboard is shown appears on it', async ({ page }) => {
+test('a record that comes in while the dashboard is shown appears on it, at its time', async ({ page }) => {
   const app = await open(page);
   await expect(page.locator('.timeline-row')).toHaveCount(5);
   await app.evaluate((app) => {
-    const change = app.cache.latestDutyStatus()?.copy();
-    if (!change) throw new Error('There is no change.');
-    Object.assign(change, { id: null, uuid: 'new', status: 'OffDuty', time: app.clock.now() });
-    app.cache.add(change);
+    const latest = app.cache.latestDutyStatus();
+    if (!latest) throw new Error('There is no change.');
+    for (const [status, hours] of [
+      ['OffDuty', 0],
+      ['OnDutyNotDriving', 2],
+    ] as const) {
+      const time = app.clock.now() + hours * 3_600_000;
+      app.cache.add(Object.assign(latest.copy(), { id: null, uuid: status, status, time }));
+    }
   });
   await expect(page.locator('.timeline-row')).toHaveCount(6);
   await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
+  await expect(page.getByText('2 hrs 40 mins of driving time remaining')).toBeVisible();
+  await page.clock.fastForward('02:00:00');
+  await page.clock.runFor(5 * 60_000);
+  await expect(page.getByText('Right Now: On Duty')).toBeVisible();
+  await expect(page.locator('.timeline-row')).toHaveCount(7);
 });
 
 test('the side menus open at their top, whatever was chosen there before', async ({ page }) => {
