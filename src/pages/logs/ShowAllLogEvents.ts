@@ -1,5 +1,5 @@
 import { ListPage } from '../../ui/forms/ListPage.ts';
-import { recordRow } from '../../ui/records/recordRow.ts';
+import { recordRows } from '../../ui/records/recordRows.ts';
 import { recordsOfLog, selectedLog } from './selectedDay.ts';
 
 /** Everything recorded on the selected day, changes of duty status included. */
@@ -9,6 +9,6 @@ export class ShowAllLogEvents extends ListPage {
 
   protected rows() {
     const records = recordsOfLog(this.app, selectedLog(this.app));
-    return { logEvents: records.map((record) => recordRow(this.app, record)) };
+    return { logEvents: recordRows(this.app, records) };
   }
 }

@@ -1,7 +1,7 @@
 import { countText, latestFirst } from '../../records/index.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
-import { recordRow } from '../../ui/records/recordRow.ts';
+import { recordRows } from '../../ui/records/recordRows.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';
 
 /** All that the driver has recorded on the days that the phone keeps, but for the changes of duty status. */
@@ -18,7 +18,7 @@ export class ShowAllRecordsPage extends ListPage {
     const { cache, dates } = this.app;
     const records = cache.nonDutyEventsInRange(0, dates.dayEndDaysAhead(1)).sort(latestFirst);
     this.setHeader({ title: countText(records.length, 'No Records', '1 Record', 'Records') });
-    return { logEvents: records.map((record) => recordRow(this.app, record, false)) };
+    return { logEvents: recordRows(this.app, records, false) };
   }
 
   /** What is added is about today, whichever day or record was looked at before. */

@@ -4,7 +4,7 @@ import { onTap, plain, Template, type Widget } from '../binder.ts';
 import type { Owner } from '../owner.ts';
 import { rowList } from './ListRow.ts';
 import html from './NonDutyStatusComponent.html?raw';
-import { recordRow } from './recordRow.ts';
+import { recordRows } from './recordRows.ts';
 import { showRecordSheet } from './recordSheets.ts';
 
 const template = new Template('NonDutyStatusComponent', html);
@@ -35,9 +35,7 @@ class NonDutyStatusComponent {
     if (status === null) return;
     const records = this.app.selectedDutyStatusEvent.recordsOfSelected() ?? [];
     this.#view.headerTitle.textContent = `${statusTitle(status)} Records`;
-    this.#view.nonDutyStatusItems.rows = records
-      .toSorted(latestFirst)
-      .map((record) => recordRow(this.app, record));
+    this.#view.nonDutyStatusItems.rows = recordRows(this.app, records.toSorted(latestFirst));
   }
 }
 

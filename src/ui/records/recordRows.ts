@@ -12,7 +12,7 @@ import {
 } from '../../records/index.ts';
 import { durationText } from '../../time/durations.ts';
 import { formatInZone } from '../../time/formats.ts';
-import type { ZoneId } from '../../time/zones.ts';
+import { dateInZone, getOrAdd, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 import { Owner } from '../owner.ts';
 import { alert } from '../shell/popups.ts';
@@ -20,21 +20,25 @@ import { deleteRecord } from './deleteRecord.ts';
 import type { Row } from './ListRow.ts';
 import { openRecord } from './recordForms.ts';
 
-/** The zone in which the driver's log of that day is kept: only a signed one keeps its own. */
-function logZone({ cache, dates }: AppServices, { time, timezone }: LogEvent): ZoneId {
-  const head = cache.driverLogForDay(time ?? 0, timezone);
-  return (head?.driverSignature && head.timezone) || dates.getTerminalTimeZone();
+/** Tells the zone in which the driver's log of a record's day is kept: only a signed one keeps its own. */
+function logZones({ cache, dates }: AppServices): (record: LogEvent) => ZoneId {
+  const zones = new Map<string, ZoneId>();
+  return ({ time, timezone }) =>
+    getOrAdd(zones, `${dateInZone(time ?? 0, timezone)}`, () => {
+      const head = cache.driverLogForDay(time ?? 0, timezone);
+      return (head?.driverSignature && head.timezone) || dates.getTerminalTimeZone();
+    });
 }
 
-/** The time of a record, which says its day only where the list has several. */
-function timeText(app: AppServices, record: LogEvent, isOfOneDay: boolean): string {
-  const time = record.time ?? 0;
-  const isToday = time >= app.dates.dayStartDaysAgo(0);
-  return formatInZone(
-    isOfOneDay ? 'hh:mm A' : isToday ? 'h:mm A' : 'MMM Do, h:mm A',
-    time,
-    logZone(app, record),
-  );
+/** Tells the time of a record, which says its day only where the list has several. */
+function timeTexts(app: AppServices, isOfOneDay: boolean): (record: LogEvent) => string {
+  const today = app.dates.dayStartDaysAgo(0);
+  const zoneOf = logZones(app);
+  return (record) => {
+    const time = record.time ?? 0;
+    const pattern = isOfOneDay ? 'hh:mm A' : time >= today ? 'h:mm A' : 'MMM Do, h:mm A';
+    return formatInZone(pattern, time, zoneOf(record));
+  };
 }
 
 /** What a record's kind can't tell without the other records. */
@@ -59,9 +63,13 @@ function wrongStatusText(time: string, status: DutyStatus | null, suitable: Duty
   );
 }
 
-/** One record of a list. A tap opens its form. */
-export function recordRow(app: AppServices, record: LogEvent, isOfOneDay = true): Row {
-  const time = timeText(app, record, isOfOneDay);
+/** Records in a list. A tap opens the form of one. */
+export function recordRows(app: AppServices, records: readonly LogEvent[], isOfOneDay = true): Row[] {
+  const timeText = timeTexts(app, isOfOneDay);
+  return records.map((record) => recordRow(app, record, timeText(record)));
+}
+
+function recordRow(app: AppServices, record: LogEvent, time: string): Row {
   const { belongsIn, title } = recordKind(record);
   const [description, additional] = details(app, record);
   const status = wrongStatusOf(record, app.cache.dutyStatusEvents());
