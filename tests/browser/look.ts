@@ -7,6 +7,8 @@ import { openLogs } from './logsFixture.ts';
 
 const smallestTarget = 48;
 const smallestText = 16;
+/** A part of the screen's width. Only words that are longer than this may break, with the largest letters. */
+const longestWord = 0.5;
 /** The browser's measures are not always whole. */
 const slack = 0.5;
 
@@ -49,6 +51,41 @@ function speechProblemsOf(element: HTMLElement): string[] {
   }
   if (element.matches('ion-list') && ![...element.children].every(isRow)) {
     problems.push('is a list with more than rows');
+  }
+  return problems;
+}
+
+const parentOf = (element: Element) =>
+  element.assignedSlot ?? element.parentElement ?? (element.getRootNode() as ShadowRoot).host ?? null;
+
+/** Whether a part of something lies where an element around it shows nothing, however the driver scrolls. */
+function isCut({ left, right, top, bottom }: DOMRect, element: Element): boolean {
+  for (let around: Element | null = element; around !== null; around = parentOf(around)) {
+    const { overflowX, overflowY } = getComputedStyle(around);
+    const edge = around.getBoundingClientRect();
+    const isWide = left < edge.left - slack || right > edge.right + slack;
+    const isHigh = top < edge.top - slack || bottom > edge.bottom + slack;
+    if ((overflowX === 'hidden' && isWide) || (overflowY === 'hidden' && isHigh)) return true;
+    if (overflowX === 'auto' || overflowY === 'auto') return false;
+  }
+  return false;
+}
+
+/** What keeps a driver from reading a text at a glance. */
+function textProblemsOf(element: HTMLElement): string[] {
+  const problems: string[] = [];
+  for (const node of element.childNodes) {
+    if (!(node instanceof Text)) continue;
+    for (const { 0: word, index } of node.data.matchAll(/[^\s-]+/g)) {
+      const range = document.createRange();
+      range.setStart(node, index);
+      range.setEnd(node, index + word.length);
+      const parts = [...range.getClientRects()].filter(({ width }) => width > 0);
+      const isBroken = new Set(parts.map(({ top }) => Math.round(top))).size > 1;
+      const length = parts.reduce((sum, { width }) => sum + width, 0);
+      if (isBroken && length < longestWord * innerWidth) problems.push(`breaks inside "${word}"`);
+      if (parts.some((part) => isCut(part, element))) problems.push(`is cut at "${word}"`);
+    }
   }
   return problems;
 }
@@ -96,7 +133,11 @@ export async function findProblems(textSize: string): Promise<string[]> {
     const centre = document.getElementById('centre') as HTMLElement;
     for (const element of visible(centre)) {
       const text = element.textContent?.trim().replace(/\s+/g, ' ').slice(0, 40);
-      for (const problem of [...problemsOf(element), ...speechProblemsOf(element)]) {
+      for (const problem of [
+        ...problemsOf(element),
+        ...textProblemsOf(element),
+        ...speechProblemsOf(element),
+      ]) {
         problems.add(`${name}: "${text}" ${problem}`);
       }
     }

@@ -53,16 +53,16 @@ export class TimelineRow {
     place.textContent = row.place;
     const time = document.createElement('time');
     time.textContent = row.time;
+    const texts = document.createElement('div');
+    texts.append(place, time);
     const label = document.createElement('div');
     label.className = 'timeline-period';
-    label.append(place, time);
+    label.append(statusBadge(row.status), texts);
 
     const period = document.createElement('ion-item');
     period.button = true;
     period.lines = 'none';
-    const badge = statusBadge(row.status);
-    badge.slot = 'start';
-    period.append(badge, label);
+    period.append(label);
     period.addEventListener('click', () => this.row.open());
 
     this.element.className = 'timeline-row';

@@ -42,17 +42,20 @@ class ListRow {
   constructor(public row: Row) {
     const { actions, icon, open, status, tone, unread, warn } = row;
     const texts = document.createElement('div');
-    texts.className = 'log-row';
-    if (status) texts.append(statusBadge(status));
-    if (warn) texts.append(this.#warning());
+    texts.className = 'log-texts';
     texts.append(this.#column('title', 'description'), this.#column('figure', 'note'));
+    const content = document.createElement('div');
+    content.className = 'log-row';
+    if (status) content.append(statusBadge(status));
+    if (warn) content.append(this.#warning());
+    content.append(texts);
 
     const item = document.createElement('ion-item');
     item.button = true;
     item.detail = !!open;
     if (tone) item.dataset.tone = tone;
     if (icon) item.append(iconNamed(icon, 'start'));
-    item.append(texts);
+    item.append(content);
     if (unread) {
       const badge = new Badge('newMessages');
       badge.show(unread);
