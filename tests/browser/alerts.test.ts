@@ -27,6 +27,7 @@ test('what the server noticed stays until it is in the log or rejected', async (
   await tapHeader(phone, 'Cancel');
   await expect(title(phone)).toHaveText('2 events');
   await phone.getByText('Joliet, IL').tap();
+  await expect(phone.getByLabel('Odometer')).toHaveValue('215310');
   await phone.getByLabel('Odometer').fill('215312');
   await tapHeader(phone, 'Done');
   await expect(title(phone)).toHaveText('1 event');

@@ -74,8 +74,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const dayStart = dates.selectedDayStart();
     const isPast = dayStart < dates.dayStartDaysAgo(0);
     const selected = selectedDutyStatusEvent.getSelected()?.copy();
-    // On the way here the driver may have picked up another truck.
-    if (selected?.id === null) Object.assign(selected, latestReading(this.app));
+    // On the way here the driver may have picked up another truck. A report has a reading of its own.
+    if (selected?.id === null && !isReported(selected)) Object.assign(selected, latestReading(this.app));
     return (
       selected ??
       new DutyStatusLogEvent({
