@@ -10,6 +10,16 @@ import { answer, choose, enter, field, rows, tapHeader, title } from './driver.t
 import { ann, ben, open, rowsOf, test } from './operator.ts';
 
 const logToCome = 'The log is still to come from the server.';
+/** Ann may write to Ben. */
+const contact = () =>
+  new DriverContact({
+    accountId: ann,
+    driverUuid: ownDriverUuid(ann),
+    contactAccountId: ben,
+    contactUuid: ownDriverUuid(ben),
+    contactName: 'Ben Carter',
+    accepted: true,
+  });
 
 test('until his records have come, a driver reads that they are still to come; then every list fills', async ({
   phoneOf,
@@ -17,16 +27,7 @@ test('until his records have come, a driver reads that they are still to come; t
 }) => {
   test.slow();
   const driverUuid = ownDriverUuid(ann);
-  server.operator.put(
-    new DriverContact({
-      accountId: ann,
-      driverUuid,
-      contactAccountId: ben,
-      contactUuid: ownDriverUuid(ben),
-      contactName: 'Ben Carter',
-      accepted: true,
-    }),
-  );
+  server.operator.put(contact());
   server.operator.put(
     new DutyStatusLogEvent({
       uuid: 'drive',
@@ -128,6 +129,9 @@ test('a driver who drives off before his records have come is asked for no truck
   await answer(phone, 'Set Destination', 'Not now');
   await expect(phone.locator('#notificationsDutyStatus')).toHaveText('Driving');
 
+  // Contacts have come by now, and whatever is new is announced once.
+  await expect(phone.locator('#eventMessage')).toHaveText('Syncing Log Events');
+  server.operator.put(contact());
   arrive();
   await expect(phone.locator('.totals')).toContainText('DR: ', { timeout: 100_000 });
   await phone.waitForFunction(() => localStorage.getItem('still.to.come.rest') === null, null, {
@@ -141,4 +145,6 @@ test('a driver who drives off before his records have come is asked for no truck
   await expect(rowsOf(phone, 'Operating')).toHaveText(/101/);
   await open(phone, 'Account');
   await expect(carrier).toContainText('Authorized');
+  await open(phone, 'Messages');
+  await expect(phone.locator('#rootPanel')).toContainText('Ben Carter');
 });

@@ -90,7 +90,7 @@ const starts: [name: string, situation: Parameters<typeof startApp>[0], calls: s
   [
     'with a stored driver the records are read before anything works with them',
     {},
-    ['load records', 'start tasks', 'DashboardPage', 'recap 0', 'driver available'],
+    ['load records', 'start tasks', 'DashboardPage', 'recap', 'driver available'],
   ],
   ['without a driver it asks for one and starts nothing', { hasDriver: false }, ['SigninPage']],
   ['with an unreadable store the driver is told', { isReadable: false }, []],

@@ -10,6 +10,7 @@ import type { AppServices } from '../../src/ui/AppServices.ts';
 import { AppHeader } from '../../src/ui/frame/AppHeader.ts';
 import { LogsNavigationPanel } from '../../src/ui/frame/LogsNavigationPanel.ts';
 import { NavigationPanel } from '../../src/ui/frame/NavigationPanel.ts';
+import '../../src/ui/ionicLater.ts';
 import { Page } from '../../src/ui/Page.ts';
 import { showSkeleton } from './skeleton.ts';
 
