@@ -154,43 +154,53 @@ async function propose(page: Page, email: string): Promise<void> {
   await expect(codrivers(page)).toHaveText(/Pending codriver approval/);
 }
 
-test('co-drivers are named once both have agreed, until one of them ends it', async ({ phoneOf }) => {
+test('co-drivers are paired once both have agreed, until one of them ends it; the log names them for good', async ({
+  phoneOf,
+}) => {
   const [annsPhone, bensPhone] = [await phoneOf(ann), await phoneOf(ben)];
   for (const phone of [annsPhone, bensPhone]) await open(phone, 'Account');
-  const isAssigned = async (...names: (string | null)[]) => {
-    for (const [index, phone] of [annsPhone, bensPhone].entries()) {
-      const name = names[index] ?? '';
-      await expect(codrivers(phone).filter({ hasText: 'Assigned' })).toHaveText(
-        name ? [new RegExp(`${name}\\s*Assigned`)] : [],
-      );
-      await expect.poll(() => logged(phone)).toBe(name);
+  const others = [
+    [annsPhone, 'Ben Carter'],
+    [bensPhone, 'Ann Miller'],
+  ] as const;
+  const arePaired = async (isPaired: boolean) => {
+    for (const [phone, other] of others) {
+      const assigned = isPaired ? [new RegExp(`${other}\\s*Assigned`)] : [];
+      await expect(codrivers(phone).filter({ hasText: 'Assigned' })).toHaveText(assigned);
     }
+  };
+  const areLogged = async (isLogged = true) => {
+    for (const [phone, other] of others) await expect.poll(() => logged(phone)).toBe(isLogged ? other : '');
   };
 
   // Asked and rejected
   await propose(annsPhone, ` ${ben.toUpperCase()} `);
   await expect(codrivers(annsPhone)).toHaveText(new RegExp(`${ben}\\s*Pending codriver approval`));
   await expect(codrivers(bensPhone)).toHaveText(/Ann Miller\s*Pending your approval/);
-  await isAssigned();
+  await arePaired(false);
   await swipe(bensPhone, 'Pending your approval', 'Reject');
   await expect(codrivers(annsPhone)).toHaveText(new RegExp(`${ben}\\s*Rejected by codriver`));
   await expect(codrivers(bensPhone)).toHaveCount(0);
-  await isAssigned();
+  await arePaired(false);
+  await areLogged(false);
 
   // Asked once more and approved; ended by who was asked
   await propose(annsPhone, ben);
   await swipe(bensPhone, 'Pending your approval', 'Approve');
-  await isAssigned('Ben Carter', 'Ann Miller');
+  await arePaired(true);
+  await areLogged();
   await swipe(bensPhone, 'Assigned', 'Delete');
   await expect(codrivers(annsPhone)).toHaveText(new RegExp(`${ben}\\s*Rejected by codriver`));
-  await isAssigned();
+  await arePaired(false);
+  await areLogged();
 
   // The other way round, beside what is left of the first time; ended by who had asked
   await propose(bensPhone, ann);
   await swipe(annsPhone, 'Pending your approval', 'Approve');
-  await isAssigned('Ben Carter', 'Ann Miller');
+  await arePaired(true);
   await swipe(bensPhone, 'Assigned', 'Delete');
-  await isAssigned();
+  await arePaired(false);
+  await areLogged();
 });
 
 test('whoever has no account yet is invited, and what is wrong or offline is said', async ({

@@ -137,6 +137,7 @@ test('a vehicle that is deleted stays in the logs of past days, and no carrier l
   await open(page);
   await phone.evaluate(({ take }) => {
     take('B7', '12 06:00', '12 07:00');
+    take('B7', '12 08:00');
     take('B7', '13 06:00', '13 07:00');
   });
   await goTo('VehicleListPage');
@@ -149,7 +150,7 @@ test('a vehicle that is deleted stays in the logs of past days, and no carrier l
   await answer(page, 'Deleting this vehicle is permenant.', 'OK');
   await expect(row(page, 'B7')).toHaveCount(0);
   await expect(row(page, '115').getByText('Delete')).toHaveCount(0);
-  expect(await vehicles()).toEqual(['101 12 00:00 -', 'B7 12 06:00 - 12 07:00']);
+  expect(await vehicles()).toEqual(['101 12 00:00 -', 'B7 12 06:00 - 12 07:00', 'B7 12 08:00 - 13 16:15']);
 });
 
 const failures = [
