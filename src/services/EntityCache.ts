@@ -182,10 +182,8 @@ export class EntityCache {
       if (record instanceof DriverSetting && this.#settingsLike(record).length > 0) {
         throw new Error(`Trying to save driver setting [${record.key}] which already exists.`);
       }
-      becomeLike(
-        record,
-        this.#store(() => items.dao.persist(record.copy())),
-      );
+      const stored = this.#store(() => items.dao.persist(record.copy()));
+      becomeLike(record, stored);
     }
     this.#takeOver(items, record, 'CacheEntityAdded', changedBy);
   }
@@ -196,10 +194,8 @@ export class EntityCache {
     if (changedBy === 'driver') {
       this.#requireDriver();
       record.id = items.presentId(record.id, uuidOf(record));
-      becomeLike(
-        record,
-        this.#store(() => items.dao.merge(this.#withOthers(record))),
-      );
+      const stored = this.#store(() => items.dao.merge(this.#withOthers(record)));
+      becomeLike(record, stored);
     }
     this.with.events.fire('RecordChanges', { entity: record, isGone: false, changedBy });
     this.#takeOver(items, record, 'CacheEntityUpdated', changedBy);

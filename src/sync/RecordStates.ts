@@ -150,12 +150,12 @@ export class RecordStates {
   #goOn(type: RecordClass, id: Long, agreed: StoredRecord, both: StoredRecord | null): false {
     const { cache, stores } = this.#with;
     if (agreed.id !== id) this.#move(type, id, agreed.id);
-    if (both) stores.live.put(Object.assign(both, { id: agreed.id }));
     this.#expect(type, id, agreed);
     // It would go out once more, without what others have changed.
     const unanswered = stores.sent.find(type, id);
     if (unanswered) stores.sent.drop(unanswered);
-    if (both) cache.update(both, 'server');
+    if (both && !isSame(both, stores.live.find(type, agreed.id)))
+      cache.update(stores.live.put(Object.assign(both, { id: agreed.id })), 'server');
     return false;
   }
 
