@@ -243,7 +243,10 @@ test('the latest 51 periods are drawn as the driver comes to them, each once', a
   expect(await drawn()).toBe(51);
 
   // What comes in, and what has happened on another page, moves nobody who reads.
-  const place = () => times.last().evaluate((time) => Math.round(time.getBoundingClientRect().top));
+  await page.setViewportSize({ width: 820, height: 844 });
+  const read = await rows.nth(25).elementHandle();
+  await read?.evaluate((row) => row.scrollIntoView());
+  const place = () => read?.evaluate((row) => Math.round(row.getBoundingClientRect().top));
   const before = await place();
   const change = (uuid: string) =>
     app.evaluate((app, uuid) => {
