@@ -39,6 +39,8 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
   ['a move in the yard', 'DR 8:00 1000, OF 8:10 1000, ON 30:00 1000, DR 31:00 1000, OF 33:00 1120', 0],
   ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
   ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],
+  ['a truck that was read at work only', 'OF 5:00 1120, ON 6:00 72830, DR 7:00 -, OF 9:00 72950', 120, 5.9],
+  ['one that was not read there either', 'OF 5:00 1120, ON 6:00 1120, DR 7:00 -, OF 9:00 72950', 0, 5.9],
   ['a truck that was picked up before the drive was rounded back', 'DR 8:00 1000, OF 10:00 1120', 120, 8.1],
   ['a truck that was picked up before the stop was rounded on', 'DR 8:00 1000, OF 10:00 1120', 120, 9.9],
 ];

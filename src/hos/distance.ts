@@ -18,6 +18,7 @@ export const odometerInUnits = (
 
 /** What an odometer read at a change of status. */
 interface Reading {
+  readonly change: DutyStatusLogEvent;
   readonly odometer: number;
   readonly beginsDrive: boolean;
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
@@ -39,10 +40,11 @@ function* readings(
   const end = asCounted(to);
   const changes = inTimeOrder(events);
   let [driven, counted] = [0, 0];
-  for (const [index, event] of changes.entries()) {
-    const { time } = event;
+  let last = null as Reading | null;
+  for (const [index, change] of changes.entries()) {
+    const { time } = change;
     const before = changes[index - 1];
-    const [isDriving, wasDriving] = [event.status === 'Driving', before?.status === 'Driving'];
+    const [isDriving, wasDriving] = [change.status === 'Driving', before?.status === 'Driving'];
     let latestPickup = time;
     if (before && wasDriving) {
       driven += time - before.time;
@@ -50,10 +52,25 @@ function* readings(
       latestPickup -= mayHaveMoved(before.time, time);
     }
     if (isDriving) latestPickup = time + mayHaveMoved(time, changes[index + 1]?.time);
-    const odometer = odometerInUnits(event, unit);
-    if (odometer !== null)
-      yield { odometer, beginsDrive: isDriving && !wasDriving, driven, counted, latestPickup };
+    const odometer = odometerInUnits(change, unit);
+    if (odometer === null) continue;
+    // Forms propose the last reading. Where it was left as it stood, nobody has read the vehicle that is there by now.
+    if (!isDriving && last?.odometer === odometer) latestPickup = last.latestPickup;
+    last = { change, odometer, beginsDrive: isDriving && !wasDriving, driven, counted, latestPickup };
+    yield last;
   }
+}
+
+/** The change of status up to an instant whose reading still holds then: the driver has taken no other vehicle since. */
+export function lastRead(
+  instant: number,
+  events: readonly DutyStatusLogEvent[],
+  changesOfVehicle: readonly number[],
+): DutyStatusLogEvent | null {
+  const known = events.filter(({ time }) => (time ?? 0) <= instant);
+  const last = [...readings(0, 0, known, 'MILE')].at(-1);
+  const isOther = changesOfVehicle.some((time) => last && time > last.latestPickup && time <= instant);
+  return last && !isOther ? last.change : null;
 }
 
 /**

@@ -13,7 +13,7 @@ function proposed(log: string, instant?: string, unit = 'MILE') {
     if (what?.startsWith('T')) {
       cache.add(new DriverVehicle({ vehicleUuid: what, vehicleType: 'SemiTruck', pickupTime: instant }));
     } else {
-      const status = ({ DR: 'Driving', ON: 'OnDutyNotDriving' } as const)[what as 'DR'];
+      const status = ({ DR: 'Driving', OF: 'OffDuty', ON: 'OnDutyNotDriving' } as const)[what as 'DR'];
       const reading = odometer ? Number(odometer) : null;
       cache.add(
         event(DutyStatusLogEvent, { time: instant, status, odometer: reading, odometerUnits: 'MILE' }),
@@ -38,6 +38,12 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
     72_830,
   ],
   ['is not that of the truck which he left', 'T1 5:00, DR 8:00 1000, T2 12:09, ON 12:15 1250', null],
+  [
+    'is that of a truck that was taken right before work',
+    'OF 10:00 1120, T1 5:00, T2 11:58, ON 12:00 72830',
+    72_830,
+  ],
+  ['is not what was left as it stood there', 'OF 10:00 1120, T1 5:00, T2 11:58, ON 12:00 1120', null],
   ['is that of the truck which he had by then', 'T1 5:00, DR 8:00 1000, T2 11:00', 1000, '09:00'],
 ])('the odometer that is proposed %s', (_name, log, reading, at) => expect(proposed(log, at)).toBe(reading));
 

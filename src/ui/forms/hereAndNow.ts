@@ -1,5 +1,5 @@
-import { inUnits, odometerInUnits } from '../../hos/distance.ts';
-import { halfStep, latestChangeTime } from '../../hos/duty.ts';
+import { inUnits, lastRead, odometerInUnits } from '../../hos/distance.ts';
+import { latestChangeTime } from '../../hos/duty.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import { RegionTables } from '../../records/regions.ts';
 import { truncateToMinute } from '../../time/zones.ts';
@@ -42,8 +42,7 @@ export function presentPlace(app: Pick<AppServices, 'location' | 'settings'>) {
 
 /**
  * The latest reading of the odometer, in the unit of the settings, for something that happens at that instant. Now, it may
- * be that of a change which was rounded up. There is none once the driver has changed to another truck: who drives off has
- * read the one that he took, who stops the one that he leaves.
+ * be that of a change which was rounded up. There is none once the driver has changed to another truck.
  */
 export function latestReading(
   { cache, clock, settings }: Pick<AppServices, 'cache' | 'clock' | 'settings'>,
@@ -52,12 +51,8 @@ export function latestReading(
   const isPast = instant < truncateToMinute(clock.now());
   const latest = isPast ? instant : latestChangeTime(instant);
   const odometerUnits = settings.distanceUnit();
-  const change = cache
-    .dutyStatusEvents()
-    .find(({ odometer, time }) => odometer !== null && (time ?? 0) <= latest);
-  const readAt = (change?.time ?? 0) + (change?.status === 'Driving' ? halfStep : -halfStep);
-  const isOther = cache.changesOfPowerUnit().some((time) => time > readAt && time <= latest);
-  const reading = change && !isOther ? odometerInUnits(change, odometerUnits) : null;
+  const change = lastRead(latest, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
+  const reading = change && odometerInUnits(change, odometerUnits);
   // A converted one has more digits than any odometer.
   const odometer = reading === null || reading === change?.odometer ? reading : Math.round(reading);
   return { odometer, odometerUnits };
