@@ -62,11 +62,14 @@ class WorkingLife {
     const selectedDutyStatusEvent = { getSelected: () => null };
     this.#app = { ...phone, settings, dates, hos, selectedDutyStatusEvent } as unknown as AppServices;
 
+    // For every other driver, the clocks go back in the first night.
+    if (seed % 2 === 0) this.#pass(Date.parse('2024-11-02T17:00Z') - this.#now);
     this.#since = this.#restingSince = this.#now - 12 * hourMs;
     if (log.hasDevice) this.#enterReport('Driving', this.#since - hourMs);
     phone.cache.add(event(DutyStatusLogEvent, { time: this.#since, status: 'OffDuty' }));
     this.#pass(this.#random.whole(0, hourMs));
   }
+
   live(days: number): void {
     const random = this.#random;
     const start = this.#now;
