@@ -11,7 +11,6 @@ import {
   type DutyStatus,
   placeText,
   type RecordClass,
-  RegionTables,
   statusIcon,
   statusTitle,
 } from '../../records/index.ts';
@@ -19,6 +18,7 @@ import { durationText } from '../../time/durations.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template, tag } from '../../ui/binder.ts';
+import { presentState } from '../../ui/forms/hereAndNow.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
 import { registerIcons } from '../../ui/icons.ts';
 import { Owner } from '../../ui/owner.ts';
@@ -103,9 +103,11 @@ export class DashboardNotifications {
     icon.icon = status ? statusIcon(status) : undefined;
   }
 
-  showLocation({ city, state }: Address): void {
-    const place = { city, state: RegionTables.codeForName(state) ?? state };
-    if (city && state) this.#view.currentLocation.textContent = placeText(place);
+  /** It stays while the phone finds out where it is by now. */
+  showLocation(): void {
+    const city = this.app.location.currentAddress?.city ?? null;
+    const state = presentState(this.app);
+    if (city && state) this.#view.currentLocation.textContent = placeText({ city, state });
   }
 
   showTimeRemaining(minutes: number): void {

@@ -112,7 +112,7 @@ export class DashboardPage extends Page {
       this.#showHours();
       this.#cards.showViolations(recap.violations);
     });
-    events.on('AddressChanged', ({ address }) => this.#cards.showLocation(address));
+    events.on('AddressChanged', () => this.#cards.showLocation());
     events.on('CacheLoaded', ({ entityType }) => this.#askOnce(entityType));
     const changes = { types: [Notification, DriverSetting], delay: refreshDelay };
     refreshOnChange(events, this.owner, changes, () => this.#showMenuButton());
@@ -137,7 +137,7 @@ export class DashboardPage extends Page {
   }
 
   override shown(): void {
-    const { clock, dates, history, location, tasks } = this.app;
+    const { clock, dates, history, tasks } = this.app;
     const visit = new Owner();
     this.#visit = visit;
     if (history.initialSetup) endSetup(this.app);
@@ -155,7 +155,7 @@ export class DashboardPage extends Page {
 
     this.#showClock();
     // The phone is where it was, whoever signs in.
-    if (location.currentAddress) this.#cards.showLocation(location.currentAddress);
+    this.#cards.showLocation();
     this.#showHours();
     this.#refreshTimeline();
     this.#askWhenFree();

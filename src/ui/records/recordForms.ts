@@ -26,10 +26,7 @@ import type { AppServices } from '../AppServices.ts';
 import { toastError } from '../shell/toasts.ts';
 
 /** The forms that take their record from `SelectedLogEvents`. */
-export const recordPages: ReadonlyMap<RecordClass<LogEvent>, PageName> = new Map<
-  RecordClass<LogEvent>,
-  PageName
->([
+export const recordPages = new Map<RecordClass<LogEvent>, PageName>([
   [CommentLogEvent, 'CommentFormPage'],
   [ExpenseLogEvent, 'ExpenseFormPage'],
   [FuelLogEvent, 'FuelFormPage'],
