@@ -30,12 +30,11 @@ const minute = 60 * second;
 export class Road {
   readonly time = new SimulatedTime('2026-03-02T05:00:00-06:00');
   readonly server = new TestServer({ clock: this.time });
-  readonly #random: Random;
+  readonly #random = new Random(1);
   #phones = 0;
-  #ben!: Phone;
+  #ben: Phone | null = null;
 
-  constructor(seed = 1) {
-    this.#random = new Random(seed);
+  constructor() {
     for (const email of [ann, ben]) {
       const registration = Object.assign(registrationOf(email), { firstName: email === ben ? 'Ben' : 'Ann' });
       this.server.operator.change((services) => registerDriver(services, registration));
@@ -97,12 +96,6 @@ export class Road {
     cache.add(new DriverVehicle({ ...link, driverUuid, pickupTime: this.time.now(), pickupTimezone: zone }));
   }
 
-  leaveVehicle({ cache }: App, assetId: string): void {
-    const link = cache.activeDriverVehicleOfVehicle(`${assetId}@${ann}`);
-    if (link)
-      cache.update(Object.assign(link.copy(), { dropoffTime: this.time.now(), dropoffTimezone: zone }));
-  }
-
   /** The carrier has it hauled by Ann. Without a schedule, her phones keep it only until it is delivered. */
   assignLoad(billNumber: string, values: Partial<CargoManifest> = {}): void {
     this.server.operator.put(this.newLoad(billNumber, values));
@@ -155,17 +148,18 @@ export class Road {
     this.#ben ??= await this.openPhone(ben);
     propose(app, codriverUuid, ben);
     await this.settle();
-    const asked = codriverItems(this.#ben.app.cache.list(DriverCodriver), codriverUuid).find(
-      ({ state }) => state === 'Pending',
-    );
-    if (asked) approve(this.#ben.app, asked.link);
+    const { cache } = this.#ben.app;
+    const items = codriverItems(cache.list(DriverCodriver), codriverUuid);
+    for (const { link, state } of items) if (state === 'Pending') approve(this.#ben.app, link);
     await this.settle();
   }
 
   endPairing(by: App | 'Ben'): void {
-    const [app, uuid] = by === 'Ben' ? [this.#ben.app, codriverUuid] : [by, driverUuid];
-    const [item] = codriverItems(app.cache.list(DriverCodriver), uuid);
-    if (item) endPairing(app, item);
+    const app = by === 'Ben' ? this.#ben?.app : by;
+    const uuid = by === 'Ben' ? codriverUuid : driverUuid;
+    for (const item of codriverItems(app?.cache.list(DriverCodriver) ?? [], uuid)) {
+      if (app && item.state === 'Assigned') endPairing(app, item);
+    }
   }
 
   /** The head of a day as an officer reads it. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { CargoManifest, type DriverLog, Vehicle } from '../../src/records/index.ts';
 import { deleteOwn } from '../../src/services/deleteOwn.ts';
 import type { App, Phone } from './Phone.ts';
@@ -105,27 +105,27 @@ const stories: [name: string, heads: string[], happens: (road: Road, app: App) =
       await road.drive(app, '04:00', 1300);
     },
   ],
-  [
-    'a reading is corrected',
+  ...[false, true].map((isSigned): (typeof stories)[number] => [
+    `a reading is corrected${isSigned ? ' after the signature' : ''}`,
     [' | T1 |  | 290'],
     async (road, app) => {
       const arrival = await road.drive(app, '09:00', 1300);
       await road.settle();
+      if (isSigned) road.sign(app);
       app.cache.update(Object.assign(arrival.copy(), { odometer: 1290 }));
     },
-  ],
+  ]),
 ];
 
-const signatures = ['is signed', 'was signed in the morning'];
-for (const [index, signature] of signatures.entries()) {
-  test.each(stories)(`%s, before and after the day ${signature}`, async (_name, heads, happens) => {
+describe.each(['a day', 'a day signed in the morning'])('the head of %s is true everywhere', (day) => {
+  test.each(stories)('%s', async (_name, heads, happens) => {
     const road = new Road();
     const phone = await road.openPhone();
     for (const number of ['11', '12']) road.assignLoad(number);
     await road.settle();
     road.takeVehicle(phone.app, 'T1');
     road.change(phone.app, 'OnDutyNotDriving', 1000);
-    if (index === 1) road.sign(phone.app);
+    if (day !== 'a day') road.sign(phone.app);
     await happens(road, phone.app);
     await road.until('18:00');
 
@@ -162,4 +162,4 @@ for (const [index, signature] of signatures.entries()) {
     await sign(other);
     await readEverywhere(true);
   });
-}
+});
