@@ -4,12 +4,15 @@ import {
   DriverLog,
   DriverSetting,
   DutyStatusLogEvent,
+  double,
   merged,
   type RecordClass,
   RevenueLogEvent,
+  record,
   recordTypes,
   ScaleLogEvent,
   Terminal,
+  text,
 } from './index.ts';
 
 const muncie = { pickupCity: 'Muncie', pickupState: 'IN', pickupNotes: 'Gate 4' };
@@ -142,6 +145,8 @@ test('what was sent without an answer is no change of others', () => {
 });
 
 test('whatever a field belongs to is named by another field, too', () => {
+  // @ts-expect-error A unit without its number does not even compile.
+  record('weight', { weight: double(), weightUnits: text() });
   const alone = recordTypes.flatMap(({ fields, type }) => {
     const wholes = fields.map(({ goesWith, name, partOf }) => partOf ?? goesWith ?? name);
     const isAlone = (whole: string) => wholes.indexOf(whole) === wholes.lastIndexOf(whole);
