@@ -106,7 +106,7 @@ const cases: [name: string, RecordClass, before: object, earlier: object, later:
 ];
 test.each(cases)('%s', (_, type, before, earlier, later, both) => {
   const state = (changes: object) => new type({ ...before, ...changes });
-  expect(merged(state(earlier), state(later), [state({})])).toEqual(state(both));
+  expect(merged(state(earlier), state(later), state({}))).toEqual(state(both));
 });
 
 describe('of two heads of a day', () => {
@@ -132,16 +132,19 @@ describe('of two heads of a day', () => {
   test.each(heads)('%s, and the comments stay for themselves', (_, before, earlier, later, whose) => {
     const comments = 'Ice on I-80';
     const head = (changes: object) => new DriverLog({ ...before, ...changes });
-    const both = merged(head(earlier), head({ ...later, comments }), [head({})]);
+    const both = merged(head(earlier), head({ ...later, comments }), head({}));
     expect(both).toEqual(head({ ...{ earlier, later }[whose], comments }));
   });
 });
 
-test('what was sent without an answer is no change of others', () => {
+test('what was sent without an answer is no change of others, and still the driver’s', () => {
   const status = (comments: string, city = 'Muncie') => new DutyStatusLogEvent({ comments, city });
   const [known, sent] = [status('old'), status('sent')];
-  expect(merged(status('newer'), status('sent', 'Toledo'), [known, sent])).toEqual(status('newer', 'Toledo'));
-  expect(merged(status('old'), status('sent', 'Toledo'), [known, sent])).toEqual(status('old', 'Toledo'));
+  expect(merged(status('newer'), status('sent', 'Toledo'), known, sent)).toEqual(status('newer', 'Toledo'));
+  expect(merged(status('old'), status('sent', 'Toledo'), known, sent)).toEqual(status('old', 'Toledo'));
+
+  const head = (certificationTime: number) => new DriverLog({ driverSignature: 'Ann', certificationTime });
+  expect(merged(head(5), head(4), new DriverLog(), head(5))).toEqual(head(5));
 });
 
 test('whatever a field belongs to is named by another field, too', () => {

@@ -13,29 +13,32 @@ function wholesOf(type: RecordClass): Iterable<readonly Field[]> {
 }
 
 /** When a head was signed since it was as before; -1: not at all. The signature that it had then may have been ended. */
-const signedSince = (head: RecordBase, before: readonly RecordBase[]) =>
-  head instanceof DriverLog &&
-  before.every((one) => one instanceof DriverLog && signedAt(head) > signedAt(one))
+const signedSince = (head: RecordBase, before: RecordBase) =>
+  head instanceof DriverLog && before instanceof DriverLog && signedAt(head) > signedAt(before)
     ? signedAt(head)
     : -1;
 
 /**
- * A record that two have changed, as both want it. Where they have changed the same, the later one has his way; of two
- * signed heads, the one that was signed last holds. `before` is what the record said when both knew the same, and may be
- * several states.
+ * A record that two have changed since it was as `before`, as both want it. Where they have changed the same, the later
+ * one has his way; of two signed heads, the one that was signed last holds. What `later` has of `sent` is the earlier
+ * one's own.
  */
-export function merged<R extends RecordBase>(earlier: R, later: R, before: readonly RecordBase[]): R {
+export function merged<R extends RecordBase>(
+  earlier: R,
+  later: R,
+  before: RecordBase,
+  sent: RecordBase | null = null,
+): R {
   const both = earlier.copy();
   const isSignedLast = signedSince(earlier, before) > signedSince(later, before);
   for (const whole of wholesOf(classOf(earlier))) {
-    const isAsBefore = (state: R, fields = whole) =>
-      before.some((one) => fields.every(({ name }) => valuesOf(state)[name] === valuesOf(one)[name]));
-    const isFilledIn = ({ goesWith, name }: Field) =>
-      goesWith !== undefined && before.some((one) => valuesOf(one)[name] === null);
-    const entered = whole.filter((field) => !isFilledIn(field));
+    const areSame = (a: RecordBase, b: RecordBase, fields = whole) =>
+      fields.every(({ name }) => valuesOf(a)[name] === valuesOf(b)[name]);
+    if (areSame(later, before) || (sent && areSame(later, sent))) continue;
+    const entered = whole.filter(({ goesWith, name }) => !goesWith || valuesOf(before)[name] !== null);
     const isSigned = whole.some(({ name }) => name === 'driverSignature');
-    const isOverruled = isAsBefore(later, entered) || (isSigned && isSignedLast);
-    if (isAsBefore(later) || (isOverruled && !isAsBefore(earlier))) continue;
+    const givesWay = areSame(later, before, entered) || (isSigned && isSignedLast);
+    if (givesWay && !areSame(earlier, before)) continue;
     for (const { name } of whole) Object.assign(both, { [name]: valuesOf(later)[name] });
   }
   return both;

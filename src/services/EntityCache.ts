@@ -205,7 +205,7 @@ export class EntityCache {
   #withOthers<R extends StoredRecord>(record: R): R {
     const [origin, present] = [originOf(record), this.with.stores.live.heldFor(record)];
     if (!origin || !present || origin === originOf(present)) return record;
-    return merged(present, record, [new (classOf(record))(origin)]);
+    return merged(present, record, new (classOf(record))(origin));
   }
 
   /** Stores what the driver has entered: as a new record, unless it is one already. */

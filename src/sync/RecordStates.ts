@@ -141,8 +141,8 @@ export class RecordStates {
 
     // A server that finds a conflict with what it had already has refused what was sent.
     const isOvertaken = isConflict && !isSame(known, agreed);
-    const before = [hasNews ? null : sent, isOvertaken ? known : null].filter((state) => state !== null);
-    const both = local && merged(local, agreed, before as StoredRecord[]);
+    const before = (isOvertaken ? known : null) ?? sent;
+    const both = local && before && merged(local, agreed, before, hasNews ? null : sent);
     return isSame(both, agreed) ? this.#takeOver(type, outcome, local) : this.#goOn(type, id, agreed, both);
   }
 

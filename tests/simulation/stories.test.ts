@@ -9,6 +9,7 @@ import { slowLine } from '../../src/platform/testing/slowLine.ts';
 import {
   CargoManifest,
   DriverCargoManifest,
+  DriverLog,
   DutyStatusLogEvent,
   DutyStatusNotification,
   FuelLogEvent,
@@ -213,4 +214,32 @@ test('a truck at which the server breaks keeps nothing else from it', async () =
   phone.network.quality = 'good';
   await time.pass(65 * minute);
   expect(all(FuelLogEvent)).toHaveLength(1);
+});
+
+test.each([
+  ['without a line, after the other phone', 10, 'first'],
+  ['without a line, before the other phone', 1, 'other'],
+])('of two signatures under a day, the later one holds: %s', async (_, minutes, signedOn) => {
+  const now = time.now();
+  other.cache.add(new DriverLog({ assetUuid, uuid: 'head', time: now, trailerNumbers: 'T1' }));
+  await time.pass(minute);
+  phone.network.quality = 'none';
+  const sign = (
+    { cache }: App,
+    driverSignature: string,
+    certificationTime: number,
+    trailerNumbers: string,
+  ) => {
+    const [head] = cache.list(DriverLog);
+    if (head)
+      cache.update(Object.assign(head.copy(), { driverSignature, certificationTime, trailerNumbers }));
+  };
+  sign(first, 'first', now + minutes * minute, 'T1, T2');
+  sign(other, 'other', now + 5 * minute, 'T1, T3');
+  await time.pass(minute);
+  phone.network.quality = 'good';
+  await time.pass(5 * minute);
+  const trailerNumbers = signedOn === 'first' ? 'T1, T2' : 'T1, T3';
+  for (const { cache } of [first, other])
+    expect(cache.list(DriverLog)).toMatchObject([{ driverSignature: signedOn, trailerNumbers }]);
 });
