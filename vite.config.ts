@@ -1,10 +1,21 @@
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const folder = process.env.BUILD_FOLDER;
+
+/** Ionic's components carry the styles of two looks, of which the app has the first. A phone need not read the other. */
+const oneLook: Plugin = {
+  name: 'one-look',
+  apply: 'build',
+  transform: {
+    filter: { id: /@ionic\/core\/components\// },
+    handler: (code) => code.replace(/(return\{ios:.*),md:(["'`]).*?\2(?=\}\})/s, '$1'),
+  },
+};
 
 export default defineConfig({
   // The phone opens the app from files.
   base: './',
+  plugins: [oneLook],
   build: { target: 'es2022', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
   // Found late, a package makes the development server reload the page, in the middle of a test.
   optimizeDeps: { entries: ['src/**/*.ts', '!**/*.test.ts'] },
