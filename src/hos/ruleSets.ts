@@ -25,7 +25,7 @@ export const ruleSettingKeys = [...regulations.values()].flatMap(({ settings: { 
   restart ? [limits.key, restart.key] : [limits.key],
 );
 
-/** The rule set that the driver's settings name and shape; null when they name none of the four. */
+/** The rule set that the driver's settings name and shape; null when they name none that the app has. */
 export const chosenRuleSet = (settings: Settings): RuleSet | null =>
   regulations.get(settings.getSetting('government.regulations', 'USA 2014') ?? '')?.rules(settings) ?? null;
 

@@ -248,13 +248,13 @@ export class Transport {
     this.#attempt(connection, async () => {
       // What one callback sends goes out together.
       await null;
-      while (!connection.signal.aborted && this.#hasBatch(session)) await this.#post(connection, session);
+      while (!connection.signal.aborted && this.#fillBatch(session)) await this.#post(connection, session);
       connection.isSending = false;
     });
   }
 
-  /** Whether there is something to send: a batch without an answer, or else what waits. */
-  #hasBatch(session: Session): boolean {
+  /** Makes the next batch of what waits, unless one is still without an answer. False if there is nothing to send. */
+  #fillBatch(session: Session): boolean {
     if (this.#batch.length > 0) return true;
     if (this.#waiting.length === 0) return false;
     let size = 0;

@@ -19,7 +19,7 @@ export abstract class DayView extends LivePage {
   protected log = new DriverLog();
 
   /** Shows the rest of the day. */
-  protected abstract showDay(judged: SelectedDay): void;
+  protected abstract drawDay(judged: SelectedDay): void;
 
   override shown(): void {
     super.shown();
@@ -48,6 +48,6 @@ export abstract class DayView extends LivePage {
     canvasPanel.setDay(day);
     canvasPanel.drawTotals(summary);
     dailySummary.update(summary, day.start, day.end);
-    this.showDay(judged);
+    this.drawDay(judged);
   }
 }

@@ -64,7 +64,7 @@ export class EnforcementView extends DayView {
     this.app.events.fire('EnforcementViewEnabled', { enabled: false });
   }
 
-  protected showDay({ day, periods }: SelectedDay): void {
+  protected drawDay({ day, periods }: SelectedDay): void {
     const { driverSignature, dutyStatusList, head } = this.view;
     head.items = Object.entries({ ...headTexts(this.log), ...this.#carriers(day) });
     dutyStatusList.items = periods.map((period, row) => Object.assign(period, { index: row + 1 }));

@@ -64,7 +64,7 @@ export class LogsPage extends DayView {
     super.shown();
   }
 
-  protected showDay(judged: SelectedDay): void {
+  protected drawDay(judged: SelectedDay): void {
     const { periods, records, summary, violations } = judged;
     const { addDutyStatusButton, canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
     this.#showHeader(this.log);

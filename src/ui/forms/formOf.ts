@@ -188,8 +188,8 @@ type Shown<P> = {
   readonly [K in keyof P as PropertyOf<P[K], K>]: P[K] extends Part<infer F> ? ValueOf<F> : never;
 };
 
-/** A form's element and its widgets by their names. */
-export type Form<P> = View<P> & {
+/** What a page shows of a form: its element, and the widgets by their names. */
+export type PartsView<P> = View<P> & {
   readonly element: HTMLElement;
   /** Lets each row show what it is there for. */
   readonly show: (form: AnyForm & { readonly record: Shown<P> }) => void;
@@ -199,7 +199,7 @@ export type Form<P> = View<P> & {
  * A form, each part named once: `root` is the id of the whole, a part's name its `data-field`. Enter leads from box to
  * box in the order of the rows.
  */
-export function formOf<P extends Parts>(owner: Owner, root: string, parts: P): Form<Whole<P>> {
+export function formOf<P extends Parts>(owner: Owner, root: string, parts: P): PartsView<Whole<P>> {
   const layout = new FormLayout();
   layout.element.id = layout.element.dataset.field = root;
   const all: Parts = 'validationPanel' in parts ? parts : { ...parts, ...messages };
