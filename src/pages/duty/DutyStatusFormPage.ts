@@ -193,7 +193,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     record.country ??= RegionTables.countryOfState(record.state);
     if (!this.checkFields(record, this.checked)) return false;
 
-    const question = odometerQuestion(record, neighbours(cache, record).previous);
+    const question = odometerQuestion(cache, record);
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
     if (record.id === null && isReported(record)) makeRoom(cache, record);
     if (!cache.isDuplicateLogEvent(record)) return true;

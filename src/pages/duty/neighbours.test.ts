@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { DutyStatusLogEvent } from '../../records/index.ts';
+import { DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
 import { at, event, TestPhone } from '../../services/testing/phone.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
 
@@ -29,9 +29,25 @@ beforeEach(() => {
 
 test.each(cases)('%s', (_name, time, odometer, question, odometerUnits = 'MILE') => {
   const entered = event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits });
-  const asked = odometerQuestion(entered, neighbours(phone.cache, entered).previous);
+  const asked = odometerQuestion(phone.cache, entered);
   if (question === null) expect(asked).toBeNull();
   else expect(asked).toMatch(question);
+});
+
+test('another truck has another odometer, also where the change is rounded to before it was taken', () => {
+  for (const [vehicleUuid, time] of [
+    ['101', '20 06:00'],
+    ['102', '20 08:50'],
+  ] as const)
+    phone.cache.add(new DriverVehicle({ vehicleUuid, vehicleType: 'SemiTruck', pickupTime: at(time) }));
+  const read = (time: string, odometer: number) =>
+    odometerQuestion(
+      phone.cache,
+      event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits: 'MILE' }),
+    );
+  expect(read('20 08:30', 90)).toMatch(less);
+  expect(read('20 08:45', 90)).toBeNull();
+  expect(read('20 09:00', 72_830)).toBeNull();
 });
 
 test('a change that is moved is not its own neighbour', () => {

@@ -1,8 +1,7 @@
-import { inUnits } from '../../hos/distance.ts';
+import { inUnits, lastRead } from '../../hos/distance.ts';
+import { halfStep } from '../../hos/duty.ts';
 import type { DutyStatusLogEvent } from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
-
-type Reading = Pick<DutyStatusLogEvent, 'odometer' | 'odometerUnits'>;
 
 /** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
 export function neighbours(
@@ -20,9 +19,14 @@ export function neighbours(
 
 /** What to ask the driver about an odometer that does not go with the status before; null where it does. */
 export function odometerQuestion(
-  { odometer, odometerUnits }: Reading,
-  previous: (Reading & Pick<DutyStatusLogEvent, 'status'>) | null,
+  cache: Pick<LogCache, 'changesOfPowerUnit' | 'dutyStatusEvents' | 'findCached'>,
+  event: DutyStatusLogEvent,
 ): string | null {
+  const { odometer, odometerUnits } = event;
+  const { previous } = neighbours(cache, event);
+  const earlier = cache.dutyStatusEvents().filter(({ time }) => (time ?? 0) <= (previous?.time ?? 0));
+  // Another truck has an odometer of its own. It may have been taken after the time to which the change is rounded.
+  if (!lastRead((event.time ?? 0) + halfStep, earlier, cache.changesOfPowerUnit())) return null;
   const before = previous && inUnits(previous.odometer, previous.odometerUnits, odometerUnits);
   // One that was converted is proposed without its fraction.
   if (odometer === null || before === null || Math.abs(odometer - before) < 1) return null;
