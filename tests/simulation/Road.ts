@@ -116,21 +116,14 @@ export class Road {
   takeLoad({ cache }: App, uuid: string): void {
     const link = { cargoManifestUuid: uuid, vehicleUuid: 'any', pickupTimezone: zone };
     cache.add(new DriverCargoManifest({ ...link, driverUuid, pickupTime: this.time.now() }));
-    this.#tellLoad(cache, uuid);
+    const load = cache.findByUuid(CargoManifest, uuid);
+    if (load) cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(uuid)));
   }
 
   deliverLoad({ cache }: App, uuid: string, deliveryType: 'Delivered' | 'Dropped' = 'Delivered'): void {
-    for (const link of cache.driverCargoManifestsOfManifest(uuid)) {
-      if (link.deliveryTime !== null) continue;
-      const delivery = { deliveryTime: this.time.now(), deliveryTimezone: zone, deliveryType };
-      cache.update(Object.assign(link.copy(), delivery));
-    }
-    this.#tellLoad(cache, uuid);
-  }
-
-  #tellLoad(cache: App['cache'], uuid: string): void {
-    const load = cache.findByUuid(CargoManifest, uuid);
-    if (load) cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(uuid)));
+    const link = cache.activeDriverCargoManifests().find((one) => one.cargoManifestUuid === uuid);
+    const delivery = { deliveryTime: this.time.now(), deliveryTimezone: zone, deliveryType };
+    if (link) cache.deliver(Object.assign(link.copy(), delivery));
   }
 
   /** The carrier does something to a load. */
