@@ -120,5 +120,5 @@ export const syncTypes: readonly SyncType[] = [
     return { dateOne: startDate, dateTwo: startDate, driverUuid: here.account.driverUuid() };
   }),
   // A carrier may have more of them than the phone has room for.
-  exchange('findVehicleByAccountId', (here) => accountsOf(here)),
+  exchange('findVehicleByAccountId', accountsOf),
 ];
