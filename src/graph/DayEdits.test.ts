@@ -109,6 +109,21 @@ describe('a tap', () => {
   });
 });
 
+test('a change in another truck has no odometer of the one before', () => {
+  const start = startOfDayInZone(autumnDay, zone);
+  const events = inTimeOrder(changes('OF 7:00 ON 12:00', start, zone));
+  for (const event of events) event.odometer = 1000;
+  const day = { start, zone, end: endOfDayInZone(start, zone), statusAtStart: 'OffDuty', events } as const;
+  const edits = new DayEdits(day, () => null, 15, undefined, [start + hours('8:02') * hourMs]);
+  const added = ['7:45', '8:00', '8:15'].map((at) => {
+    edits.addEventAt(hours(at), 'Driving');
+    const odometer = edits.selected?.odometer;
+    edits.deleteSelected();
+    return odometer;
+  });
+  expect(added).toEqual([1000, null, null]);
+});
+
 test('nothing is moved or added ahead of time, but what lies there already can come forward', () => {
   const noon = startOfDayInZone(autumnDay, zone) + 12 * hourMs;
   const edits = edit('OF 9:00 DR 9:00 ON 0:00', 15, autumnDay, noon);

@@ -1,4 +1,4 @@
-import type { DutyEvent } from '../hos/duty.ts';
+import { type DutyEvent, halfStep } from '../hos/duty.ts';
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { minuteMs, setTimeOfDayInZone } from '../time/zones.ts';
@@ -31,6 +31,7 @@ export class DayEdits {
     private readonly resolutionMinutes: 1 | 15,
     /** What lies further ahead can't be entered yet. */
     private readonly latestTime = () => Number.POSITIVE_INFINITY,
+    private readonly changesOfVehicle: readonly number[] = [],
   ) {
     this.#events = [...loaded.events];
   }
@@ -154,7 +155,12 @@ export class DayEdits {
     const neighbour = first && first.status !== 'Driving' ? first : second;
     if (neighbour) {
       const { city, state, odometer, odometerUnits, latitude, longitude } = neighbour;
-      return { city, state, odometer, odometerUnits, latitude, longitude };
+      const place = { city, state, latitude, longitude };
+      // The time may be rounded to before the driver took the other vehicle.
+      const isOther = this.changesOfVehicle.some(
+        (pickup) => pickup <= time + halfStep !== pickup <= neighbour.time,
+      );
+      return isOther ? place : { ...place, odometer, odometerUnits };
     }
     const place = this.lastKnownPlace();
     return place === null ? {} : { city: place.city, state: place.state };

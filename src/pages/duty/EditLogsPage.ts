@@ -94,6 +94,7 @@ export class EditLogsPage extends FormPage {
       () => location.currentAddress,
       dates.timeResolutionMinutes(),
       () => latestChangeTime(this.app.clock.now()),
+      cache.changesOfPowerUnit(),
     );
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {
