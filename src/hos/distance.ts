@@ -1,5 +1,5 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { asCounted, halfStep, inTimeOrder } from './duty.ts';
+import { asCounted, type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';
 
@@ -17,8 +17,8 @@ export const odometerInUnits = (
 ): number | null => inUnits(odometer, odometerUnits, unit);
 
 /** What an odometer read at a change of status. */
-interface Reading {
-  readonly change: DutyStatusLogEvent;
+export interface Reading {
+  readonly change: DutyEvent;
   readonly odometer: number;
   readonly beginsDrive: boolean;
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
@@ -31,11 +31,11 @@ interface Reading {
 /** Nobody changes vehicles at the wheel, but the ends of a drive may have been rounded over a pick-up. */
 const mayHaveMoved = (start: number, end = Number.POSITIVE_INFINITY) => Math.min(halfStep, (end - start) / 2);
 
-function* readings(
-  from: number,
-  to: number,
+export function* readings(
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
+  from = 0,
+  to = 0,
 ): Generator<Reading> {
   const end = asCounted(to);
   const changes = inTimeOrder(events);
@@ -61,6 +61,13 @@ function* readings(
   }
 }
 
+/** Whether the driver changed to another vehicle between two readings: what one tells says nothing of the other. */
+export const isOtherVehicle = (
+  { latestPickup: before }: Reading,
+  { latestPickup: after }: Pick<Reading, 'latestPickup'>,
+  changesOfVehicle: readonly number[],
+): boolean => changesOfVehicle.some((time) => time > before && time <= after);
+
 /** The change of status up to an instant whose reading still holds then: the driver has taken no other vehicle since. */
 export function lastRead(
   instant: number,
@@ -68,9 +75,8 @@ export function lastRead(
   changesOfVehicle: readonly number[],
 ): DutyStatusLogEvent | null {
   const known = events.filter(({ time }) => (time ?? 0) <= instant);
-  const last = [...readings(0, 0, known, 'MILE')].at(-1);
-  const isOther = changesOfVehicle.some((time) => last && time > last.latestPickup && time <= instant);
-  return last && !isOther ? last.change : null;
+  const last = [...readings(known, 'MILE')].at(-1);
+  return last && !isOtherVehicle(last, { latestPickup: instant }, changesOfVehicle) ? last.change : null;
 }
 
 /**
@@ -87,10 +93,9 @@ export function distanceDriven(
 ): number {
   let total = 0;
   let last: Reading | null = null;
-  for (const reading of readings(from, to, events, unit)) {
-    const { counted, driven, latestPickup, odometer } = last ?? reading;
-    const isOther = changesOfVehicle.some((time) => time > latestPickup && time <= reading.latestPickup);
-    if (reading.driven > driven && !isOther) {
+  for (const reading of readings(events, unit, from, to)) {
+    const { counted, driven, odometer } = last ?? reading;
+    if (reading.driven > driven && !isOtherVehicle(last ?? reading, reading, changesOfVehicle)) {
       const gain = reading.odometer - odometer;
       if (gain > 0) total += (gain * (reading.counted - counted)) / (reading.driven - driven);
       // Forms propose the last reading. Where it was left as it stood, or mistyped, the next one tells the distance.

@@ -39,6 +39,13 @@ describe('speed', () => {
       expected,
     ),
   );
+
+  test('another truck is judged by its own readings', () => {
+    const [first, second] = [drive(null, 60), drive(72_925, 60, 'MILE', 121)];
+    Object.assign(second[0] ?? {}, { odometer: 72_830 });
+    const found = speedViolations([...first, ...second], 75, false, [90 * minuteMs]);
+    expect(found.map(({ message }) => message)).toEqual(['Speed violation 95 MPH.']);
+  });
 });
 
 describe('records made under an unsuitable duty status', () => {

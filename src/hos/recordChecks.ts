@@ -5,8 +5,8 @@ import type { LogEvent } from '../records/LogEvent.ts';
 import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
-import { odometerInUnits } from './distance.ts';
-import { type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
+import { isOtherVehicle, type Reading, readings } from './distance.ts';
+import { halfStep, inTimeOrder } from './duty.ts';
 import { message } from './messages.ts';
 
 /**
@@ -17,24 +17,24 @@ export function speedViolations(
   events: readonly DutyStatusLogEvent[],
   limit: number,
   isMetric: boolean,
+  changesOfVehicle: readonly number[] = [],
 ): DefaultViolationMessage[] {
-  const unit = isMetric ? 'KM' : 'MILE';
   const found: DefaultViolationMessage[] = [];
-  let opening: { event: DutyEvent; odometer: number } | null = null;
-  for (const event of inTimeOrder(events)) {
-    const odometer = odometerInUnits(event, unit);
-    if (odometer === null) continue;
-    if (event.status === 'Driving') {
-      opening ??= { event, odometer };
+  let opening: Reading | null = null;
+  for (const reading of readings(events, isMetric ? 'KM' : 'MILE')) {
+    if (opening && isOtherVehicle(opening, reading, changesOfVehicle)) opening = null;
+    if (reading.change.status === 'Driving') {
+      opening ??= reading;
       continue;
     }
-    const start = opening?.event.time ?? event.time;
-    if (opening && event.time > start) {
-      const roundedEnds = [start, event.time].filter((time) => time % quarterHour === 0).length;
-      const longest = event.time - start + roundedEnds * halfStep;
-      const speed = (odometer - opening.odometer) / (longest / hourMs);
+    const end = reading.change.time;
+    const start = opening?.change.time ?? end;
+    if (opening && end > start) {
+      const roundedEnds = [start, end].filter((time) => time % quarterHour === 0).length;
+      const longest = end - start + roundedEnds * halfStep;
+      const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
-      if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, event.time));
+      if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, end));
     }
     opening = null;
   }

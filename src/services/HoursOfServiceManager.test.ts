@@ -24,6 +24,7 @@ function manager(
     toCome: { has: () => isLogToCome },
     cache: {
       minDays: 15,
+      changesOfPowerUnit: () => [],
       nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
       dutyStatusEventsBetween: (start, end) => changesOfDuty.filter(isWithin(start, end)).reverse(),
     },

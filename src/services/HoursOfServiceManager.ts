@@ -25,7 +25,10 @@ interface JudgingSurroundings {
   readonly clock: Clock;
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'isMetricUnits'>;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
-  readonly cache: Pick<LogCache, 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'>;
+  readonly cache: Pick<
+    LogCache,
+    'changesOfPowerUnit' | 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'
+  >;
   readonly toCome: Pick<StillToCome, 'has'>;
 }
 
@@ -63,7 +66,7 @@ export class HoursOfServiceManager {
       const result = validate(rules, day, zone, events, statusAtDayStart, clock.now());
 
       const isMetric = settings.isMetricUnits();
-      result.add(speedViolations(events, isMetric ? 121 : 75, isMetric));
+      result.add(speedViolations(events, isMetric ? 121 : 75, isMetric, cache.changesOfPowerUnit()));
 
       const [start, end] = [startOfDayInZone(day, zone), endOfDayInZone(day, zone)];
       const records = cache.nonDutyEventsInRange(start, end);
