@@ -1,14 +1,6 @@
 import { type DistanceUnit, distanceDriven, odometerInUnits } from '../hos/distance.ts';
 import { ruleSettings } from '../hos/ruleSets.ts';
-import {
-  CargoManifest,
-  DriverCodriver,
-  DriverLog,
-  type DriverVehicle,
-  fullName,
-  pairingsInForce,
-  Vehicle,
-} from '../records/index.ts';
+import { CargoManifest, DriverCodriver, DriverLog, fullName, pairingsInForce } from '../records/index.ts';
 import { joined } from '../records/texts.ts';
 import { endOfDayInZone, startOfDayInZone } from '../time/zones.ts';
 import type { AccountService } from './AccountService.ts';
@@ -62,7 +54,7 @@ export class DayRecords {
     log.driverName = user && fullName(user.firstName, user.lastName);
     this.#nameCodriver(log, reading.pairings ?? cache.list(DriverCodriver), end);
     const links = new Map(cache.driverVehiclesInRange(start, end).map((link) => [link.vehicleUuid, link]));
-    log.vehicles = [...links.values()].map((link) => this.#vehicleOf(link));
+    log.vehicles = [...links.values()].map((link) => cache.vehicleOf(link));
     this.#nameLoads(log, start, end);
     return Object.assign(log, this.#rulesInForce(), this.numbersOf(log, reading));
   }
@@ -73,12 +65,6 @@ export class DayRecords {
       ({ codriverFirstName, codriverLastName }) => fullName(codriverFirstName, codriverLastName),
     );
     if (names[0]) log.codriverName = joined(', ', without(log.codriverName, names), names[0]);
-  }
-
-  /** One that is no longer on the phone is as it was when the driver took it. */
-  #vehicleOf({ vehicleId, vehicleType, vehicleUuid }: DriverVehicle): Vehicle {
-    const known = this.#with.cache.findByUuid(Vehicle, vehicleUuid);
-    return known ?? new Vehicle({ assetId: vehicleId, type: vehicleType });
   }
 
   /** Where one is no longer on the phone, its name is among those that none of the others has. */

@@ -211,7 +211,14 @@ export class LogCache extends EntityCache {
   }
 
   powerUnitsInRange(start: number, end: number): Vehicle[] {
-    return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
+    const vehicles = this.driverVehiclesInRange(start, end).map((link) => this.vehicleOf(link));
+    return vehicles.filter(({ type }) => type !== null && isPowerUnit(type));
+  }
+
+  /** One that is no longer on the phone is as it was when the driver took it. */
+  vehicleOf({ vehicleId, vehicleType, vehicleUuid }: DriverVehicle): Vehicle {
+    const known = this.findByUuid(Vehicle, vehicleUuid);
+    return known ?? new Vehicle({ assetId: vehicleId, type: vehicleType });
   }
 
   /** When the driver took another power unit than the one before. */
