@@ -25,7 +25,7 @@ const fieldsOf = (entry: Entry) =>
   DriverLog.fields.filter(({ name }) => name === entry || name === `${entry}Units`);
 
 /** As it is shown. Forms store a blank text for none, and distances with three places. */
-export const readingOf = (log: DriverLog, entry: Entry): string =>
+const readingOf = (log: DriverLog, entry: Entry): string =>
   fieldsOf(entry)
     .map(({ name }) => valuesOf(log)[name])
     .map((value) => (typeof value === 'number' ? shownNumber(Number(value.toFixed(3))) : (value ?? '')))

@@ -189,7 +189,7 @@ type Shown<P> = {
 };
 
 /** What a page shows of a form: its element, and the widgets by their names. */
-export type PartsView<P> = View<P> & {
+type PartsView<P> = View<P> & {
   readonly element: HTMLElement;
   /** Lets each row show what it is there for. */
   readonly show: (form: AnyForm & { readonly record: Shown<P> }) => void;
