@@ -32,6 +32,12 @@ describe('speed', () => {
       [],
     ],
     ['more than that explains', drive(1040, 15, 'MILE', 0), false, ['Speed violation 80 MPH.']],
+    [
+      'seven minutes right after a change that was rounded up',
+      [new DutyStatusLogEvent({ time: 0, status: 'OffDuty' }), ...drive(1007, 1)],
+      false,
+      [],
+    ],
     ['an end that was not rounded', drive(1030, 14), false, ['Speed violation 83 MPH.']],
   ];
   test.each(cases)('%s', (_name, events, isMetric, expected) =>

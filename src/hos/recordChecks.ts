@@ -9,9 +9,18 @@ import { isOtherVehicle, type Reading, readings } from './distance.ts';
 import { halfStep, inTimeOrder } from './duty.ts';
 import { message } from './messages.ts';
 
+/** A change on a quarter of an hour may have been rounded to it, and the next one had to give way to it. */
+function roundedTimes(events: readonly DutyStatusLogEvent[]): ReadonlySet<number> {
+  const rounded = new Set<number>();
+  for (const { time } of inTimeOrder(events)) {
+    if (time % quarterHour === 0 || rounded.has(time - minuteMs)) rounded.add(time);
+  }
+  return rounded;
+}
+
 /**
- * The drives whose average speed, by their odometers, lies above the limit. One that begins or ends on a quarter of an
- * hour may have been longer than the log says.
+ * The drives whose average speed, by their odometers, lies above the limit. One whose ends may have been rounded may have
+ * been longer than the log says.
  */
 export function speedViolations(
   events: readonly DutyStatusLogEvent[],
@@ -19,6 +28,7 @@ export function speedViolations(
   isMetric: boolean,
   changesOfVehicle: readonly number[] = [],
 ): DefaultViolationMessage[] {
+  const rounded = roundedTimes(events);
   const found: DefaultViolationMessage[] = [];
   let opening: Reading | null = null;
   for (const reading of readings(events, isMetric ? 'KM' : 'MILE')) {
@@ -30,7 +40,7 @@ export function speedViolations(
     const end = reading.change.time;
     const start = opening?.change.time ?? end;
     if (opening && end > start) {
-      const roundedEnds = [start, end].filter((time) => time % quarterHour === 0).length;
+      const roundedEnds = [start, end].filter((time) => rounded.has(time)).length;
       const longest = end - start + roundedEnds * halfStep;
       const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
