@@ -391,6 +391,16 @@ describe('the head of a day that goes on', () => {
       expect(named()).toEqual(['12, 14, 13', 'Pears, green - Acme, Figs - Acme, Figs - Acme']);
     });
 
+    test('also after a head that lacks it came from another phone', () => {
+      load('A', '12');
+      const [link] = phone.cache.driverCargoManifestsOfManifest('A');
+      if (link) phone.cache.update(Object.assign(link.copy(), { deliveryTime: at('20 09:00') }));
+      const [stored] = phone.cache.list(DriverLog);
+      const elsewhere = { manifestNumbers: '', driverSignature: 'data:' };
+      if (stored) phone.cache.update(phone.receive(Object.assign(stored.copy(), elsewhere)), 'server');
+      expect(phone.cache.list(DriverLog)).toMatchObject([{ driverSignature: null, manifestNumbers: '12' }]);
+    });
+
     test('without taking the signature from a head that names it already', () => {
       load('A', '12');
       sign('20 12:00');

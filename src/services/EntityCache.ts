@@ -186,6 +186,7 @@ export class EntityCache {
       becomeLike(record, stored);
     }
     this.#takeOver(items, record, 'CacheEntityAdded', changedBy);
+    this.with.events.fire('RecordChanges', { entity: record, isGone: false, changedBy });
   }
 
   /** Stores the state of a copy. */

@@ -2,11 +2,11 @@ import {
   CargoManifest,
   DriverCargoManifest,
   DriverCodriver,
-  type DriverLog,
+  DriverLog,
   fullName,
   pairingsInForce,
 } from '../records/index.ts';
-import { hourMs } from '../time/zones.ts';
+import { dateInZone, endOfDate, hourMs, startOfDate } from '../time/zones.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
 import { type DayHeads, names, unsigned } from './DayHeads.ts';
@@ -26,10 +26,12 @@ export interface NameSurroundings {
   readonly toCome: Pick<StillToCome, 'has'>;
 }
 
-/** A load or co-driver whose record is about to go. */
+/** Loads or co-drivers whose records may go. */
 interface Leaving {
-  /** What the heads of its days say of it. */
-  readonly said: Partial<Pick<DriverLog, (typeof names)[number]>>;
+  /** What the heads of their days say of each. */
+  readonly said: readonly Partial<Pick<DriverLog, (typeof names)[number]>>[];
+  /** The one day that it is about. */
+  readonly day?: number;
   /** All pairings as they stood until now. */
   readonly pairings?: readonly DriverCodriver[];
   /** The last instant for which that is known. */
@@ -59,18 +61,31 @@ function leavingWith(
   const isDriver = changedBy === 'driver';
   if (entity instanceof CargoManifest && isGone) {
     const isNamed = isDriver || cache.driverCargoManifestsOfManifest(entity.uuid).length > 0;
-    return isNamed ? { said: namesOfLoad(entity) } : null;
+    return isNamed ? { said: [namesOfLoad(entity)] } : null;
   }
   if (entity instanceof DriverCargoManifest && !isGone && isDriver && entity.deliveryTime !== null) {
     const load = cache.findByUuid(CargoManifest, entity.cargoManifestUuid);
-    return load && { said: namesOfLoad(load) };
+    return load && { said: [namesOfLoad(load)] };
   }
+  // One that was signed on another phone may have taken the place of one that had the names.
+  if (entity instanceof DriverLog && !isGone && !isDriver) return deliveredOn(surroundings, entity);
   if (entity instanceof DriverCodriver && (isGone || entity.accepted === false)) {
     // The cache's record says no already: the pairing stood until then.
     const link = isGone ? entity : Object.assign(entity.copy(), { accepted: null });
     return endOfPairing(surroundings, link, isDriver);
   }
   return null;
+}
+
+function deliveredOn({ cache, dates }: NameSurroundings, { time, timezone }: DriverLog): Leaving {
+  const zone = dates.getTerminalTimeZone();
+  const date = dateInZone(time ?? 0, timezone);
+  const said = cache
+    .driverCargoManifestsInRange(startOfDate(date, zone), endOfDate(date, zone))
+    .filter(({ deliveryTime }) => deliveryTime !== null)
+    .flatMap(({ cargoManifestUuid }) => cache.findByUuid(CargoManifest, cargoManifestUuid) ?? [])
+    .map(namesOfLoad);
+  return { said, day: startOfDate(date, zone) };
 }
 
 function endOfPairing(
@@ -85,7 +100,7 @@ function endOfPairing(
     ({ codriverUuid }) => !remaining.some((pairing) => pairing.codriverUuid === codriverUuid),
   );
   if (!ended) return null;
-  const said = { codriverName: fullName(ended.codriverFirstName, ended.codriverLastName) };
+  const said = [{ codriverName: fullName(ended.codriverFirstName, ended.codriverLastName) }];
   // A phone that was off learns late of it: it answers for the time until it was last in use.
   const lastContact = isDriver ? null : keys.getLong('SyncManager.lastSyncComplete');
   if (lastContact === null) return { said, pairings };
@@ -96,22 +111,22 @@ function endOfPairing(
 function storeNames(
   { cache, dates }: NameSurroundings,
   heads: DayHeads,
-  { pairings, said, until = Number.POSITIVE_INFINITY }: Leaving,
+  { day, pairings, said, until = Number.POSITIVE_INFINITY }: Leaving,
   isDriver: boolean,
 ): void {
+  if (said.length === 0) return;
   const zone = dates.getTerminalTimeZone();
-  for (let daysAgo = cache.minDays - 1; daysAgo >= 0; daysAgo--) {
-    const dayStart = dates.dayStartDaysAgo(daysAgo);
-    if (dayStart > until || (daysAgo > 0 && heads.signed(dayStart, zone))) continue;
+  const keptDays = Array.from({ length: cache.minDays }, (_, daysAgo) => dates.dayStartDaysAgo(daysAgo));
+  for (const dayStart of day === undefined ? keptDays : [day]) {
+    if (dayStart > until || (dayStart !== keptDays[0] && heads.signed(dayStart, zone))) continue;
     const { log, typed } = heads.asOfNow(dayStart, zone, pairings);
     const stored = cache.driverLogsForDay(dayStart, zone);
-    const isWrong = names.some((entry) => {
-      const name = said[entry];
-      if (!name) return false;
+    const isWrong = (entry: (typeof names)[number], name: string) => {
       const isStored = stored.some((head) => isListed(name, head[entry]));
       return isListed(name, log[entry]) ? !isStored : isStored && isDriver;
-    });
+    };
     // What needs no change overrules no signature that another phone has not sent yet.
-    if (isWrong) heads.store(Object.assign(log, unsigned), typed);
+    if (said.some((one) => names.some((entry) => one[entry] && isWrong(entry, one[entry]))))
+      heads.store(Object.assign(log, unsigned), typed);
   }
 }
