@@ -81,8 +81,12 @@ export class DriverApp {
   }
 
   async #openDashboard(): Promise<void> {
-    await takeUpWork(this.app);
-    this.app.events.fire('LocalUserAvailable');
+    try {
+      await takeUpWork(this.app);
+    } finally {
+      // Messages and records go on, whatever has failed on the page.
+      this.app.events.fire('LocalUserAvailable');
+    }
   }
 
   #onDeviceReady(): void {

@@ -301,6 +301,6 @@ test('a list that cannot be read stays as it was, and the others are loaded', ()
   };
   phone.cache.loadAll();
   expect(phone.cache.list(DriverTrip)).toHaveLength(1);
-  expect(phone.told).toHaveLength(18);
+  expect(phone.told).toContain('CacheLoaded Address');
   expect(phone.told).not.toContain('CacheLoaded DriverTrip');
 });

@@ -355,6 +355,8 @@ describe('after a sign-in', () => {
     expect(missing()).toEqual([]);
     phone = phone.restart();
     expect(missing()).toEqual([]);
+    // Only a full synchronisation has asked for everything.
+    expect(phone.toCome.has('rest')).toBe(true);
   });
 
   const ends: [name: string, end: () => void][] = [

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { Driver, DriverAuthorization, simpleName } from '../records/index.ts';
+import { Driver, DriverAuthorization, type RecordClass, simpleName } from '../records/index.ts';
 import { at, driverUuid } from '../services/testing/phone.ts';
 import { syncTypes } from './syncTypes.ts';
 import { SyncPhone } from './testing/SyncPhone.ts';
@@ -14,6 +14,11 @@ const parametersOf = (name: string) =>
   syncTypes
     .filter(({ entityType }) => simpleName(entityType) === name)
     .flatMap((type) => type.createQueueItems(phone).map(({ parameters }) => parameters));
+
+test('whatever the cache says is exchanged is asked for', () => {
+  const namesOf = (types: readonly RecordClass[]) => types.map(simpleName).sort();
+  expect(namesOf(phone.cache.exchangedTypes)).toEqual(namesOf(syncTypes.map(({ entityType }) => entityType)));
+});
 
 test('records are exchanged for the days that the phone keeps, and loads for the coming month', () => {
   const startDate = at('05 00:00');
