@@ -150,14 +150,23 @@ test('a straight truck is a power unit and carries loads', () => {
   ]);
 });
 
-test('a truck of a past day counts also after it has left the phone', () => {
+test('a truck counts also after it has left the phone', () => {
+  add(
+    new DriverVehicle({
+      vehicleUuid: 'T2',
+      vehicleId: '419',
+      vehicleType: 'Bus',
+      pickupTime: at('20 12:30'),
+    }),
+  );
+  expect(cache.vehiclesInUse()).toMatchObject([{ vehicle: { uuid: 'T2', assetId: '419', type: 'Bus' } }]);
   const link = { pickupTime: at('20 08:00'), dropoffTime: at('20 12:00') };
   add(new DriverVehicle({ ...link, vehicleUuid: 'sold', vehicleId: '418', vehicleType: 'SemiTruck' }));
   add(new DriverVehicle({ ...link, vehicleUuid: 'T1', vehicleId: 'T1', vehicleType: 'Trailer' }));
   const numbers = (from: string) =>
     cache.powerUnitsInRange(at(from), at('20 23:00')).map((one) => one.assetId);
-  expect(numbers('20 00:00')).toEqual(['418']);
-  expect(numbers('20 13:00')).toEqual([]);
+  expect(numbers('20 00:00')).toEqual(['418', '419']);
+  expect(numbers('20 13:00')).toEqual(['419']);
 });
 
 test('the driver changes trucks with another power unit, not with a trailer or the same one again', () => {

@@ -192,33 +192,29 @@ export class LogCache extends EntityCache {
     return this.activeDriverVehicles().find((link) => isSame(link.vehicleUuid, vehicleUuid)) ?? null;
   }
 
-  /** The vehicles of some assignments, as far as they are known; by default, those that the driver has now. */
+  /** The vehicles of some assignments; by default, of those that the driver has now. */
   vehiclesInUse(links: readonly DriverVehicle[] = this.activeDriverVehicles()): VehicleInUse[] {
-    return links.flatMap((link) => {
-      const vehicle = this.findByUuid(Vehicle, link.vehicleUuid);
-      return vehicle ? [{ link, vehicle }] : [];
-    });
+    const inUse = links.map((link) => ({ link, vehicle: this.vehicleOf(link) }));
+    return inUse.filter(({ vehicle }) => vehicle.type !== null);
+  }
+
+  /** One that is not on the phone, or no longer, is as it was when the driver took it. */
+  vehicleOf(link: DriverVehicle): Vehicle {
+    const { accountId, vehicleId, vehicleLicensePlate, vehicleType, vehicleUuid } = link;
+    const taken = { uuid: vehicleUuid, assetId: vehicleId, licensePlate: vehicleLicensePlate };
+    return this.findByUuid(Vehicle, vehicleUuid) ?? new Vehicle({ ...taken, accountId, type: vehicleType });
   }
 
   activePowerUnits(): Vehicle[] {
     return powerUnits(this.vehiclesInUse());
   }
 
-  /** Whether the driver has a truck or a bus. The vehicle itself may arrive later than his link to it. */
   hasActivePowerUnit(): boolean {
-    const isLinked = ({ vehicleType }: DriverVehicle) => vehicleType !== null && isPowerUnit(vehicleType);
-    return this.activeDriverVehicles().some(isLinked) || this.activePowerUnits().length > 0;
+    return this.activePowerUnits().length > 0;
   }
 
   powerUnitsInRange(start: number, end: number): Vehicle[] {
-    const vehicles = this.driverVehiclesInRange(start, end).map((link) => this.vehicleOf(link));
-    return vehicles.filter(({ type }) => type !== null && isPowerUnit(type));
-  }
-
-  /** One that is no longer on the phone is as it was when the driver took it. */
-  vehicleOf({ vehicleId, vehicleType, vehicleUuid }: DriverVehicle): Vehicle {
-    const known = this.findByUuid(Vehicle, vehicleUuid);
-    return known ?? new Vehicle({ assetId: vehicleId, type: vehicleType });
+    return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
   }
 
   /** When the driver took another power unit than the one before. */

@@ -1,9 +1,4 @@
-import {
-  CargoManifest,
-  type DriverVehicle,
-  Vehicle,
-  VehicleInspectionLogEvent,
-} from '../../records/index.ts';
+import { CargoManifest, type DriverVehicle, VehicleInspectionLogEvent } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { offeredDriverVehicles } from '../../ui/forms/choices.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
@@ -32,12 +27,7 @@ export class DriverVehiclesPage extends ListPage {
 
   #row(link: DriverVehicle): Row {
     const { cache, dates, history, selected, selectedLogEvents } = this.app;
-    // The link keeps the data of a vehicle that has left the phone.
-    const { assetId, licensePlate, type } = cache.findByUuid(Vehicle, link.vehicleUuid) ?? {
-      assetId: link.vehicleId,
-      licensePlate: link.vehicleLicensePlate,
-      type: link.vehicleType,
-    };
+    const { assetId, licensePlate, type } = cache.vehicleOf(link);
     const { pickupTime } = link;
     const pickup = pickupTime && formatInZone('MMM Do, h:mm a', pickupTime, dates.getTerminalTimeZone());
     return {

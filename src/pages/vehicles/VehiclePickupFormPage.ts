@@ -22,11 +22,11 @@ export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
     );
   }
 
-  protected override fill({ vehicleId, vehicleUuid }: DriverVehicle): void {
+  protected override fill(link: DriverVehicle): void {
     const { headerTitle } = this.view;
-    const vehicle = this.app.cache.findByUuid(Vehicle, vehicleUuid);
-    if (this.#isNew) headerTitle.textContent = `Vehicle #: ${vehicleId ?? ''}`;
-    else if (vehicle) headerTitle.textContent = `Vehicle # ${vehicle.assetId ?? ''}`;
+    const { assetId } = this.app.cache.vehicleOf(link);
+    if (this.#isNew) headerTitle.textContent = `Vehicle #: ${link.vehicleId ?? ''}`;
+    else if (assetId !== null) headerTitle.textContent = `Vehicle # ${assetId}`;
   }
 
   protected override check(): boolean | Promise<boolean> {

@@ -35,12 +35,12 @@ export function offeredDriverCargoManifests({ cache, dates, selected }: App): re
     : cache.list(DriverCargoManifest);
 }
 
-/** The vehicles of the offered links that are known, each once: first what the driver has now, a truck before its trailers. */
+/** The vehicles of the offered links, each once: first what the driver has now, a truck before its trailers. */
 export function offeredVehicles(app: App): Vehicle[] {
   const rank = ({ link, vehicle }: VehicleInUse) =>
     2 * Number(link.dropoffTime !== null) + Number(!isPowerUnit(vehicle.type));
   const offered = app.cache.vehiclesInUse(offeredDriverVehicles(app)).sort((a, b) => rank(a) - rank(b));
-  return [...new Set(offered.map(({ vehicle }) => vehicle))];
+  return [...new Map(offered.map(({ vehicle }) => [vehicle.uuid, vehicle])).values()];
 }
 
 export const uuidsOf = (records: readonly { readonly uuid: string | null }[]): string[] =>
