@@ -79,8 +79,12 @@ test('an id is taken once in an account, and other accounts only let a driver lo
 test('one power unit at a time, and a trailer only behind one', async ({ page }) => {
   await open(page);
   await goTo('VehicleListPage');
-  // From another phone of hers.
-  await phone.evaluate(({ take }) => take('T204', '13 06:10'));
+  // From another phone of hers. Her carrier has deleted the trailer since, and she still has it.
+  await phone.evaluate(({ app: { cache, daos }, take }) => {
+    take('T204', '13 06:10');
+    const trailer = daos.Vehicle.findAll().find(({ assetId }) => assetId === 'T204');
+    if (trailer) cache.remove(trailer);
+  });
   await expect(row(page, 'T204')).toContainText('Pickup Oct 13th, 2026');
   await swipe(page, 'T205', 'Pickup');
   await answer(page, 'You are currently operating another trailer or straight truck.', 'OK');

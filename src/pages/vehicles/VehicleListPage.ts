@@ -1,7 +1,7 @@
 import {
   type DriverVehicle,
   toDisplayWords,
-  Vehicle,
+  type Vehicle,
   type VehicleType,
   vehicleIcon,
 } from '../../records/index.ts';
@@ -34,9 +34,9 @@ export class VehicleListPage extends ListPage {
 
   protected rows() {
     const { cache } = this.app;
-    const inUse = cache.list(Vehicle).filter(({ uuid }) => cache.activeDriverVehicleOfVehicle(uuid));
+    const inUse = new Map(cache.vehiclesInUse().map(({ vehicle }) => [vehicle.uuid, vehicle]));
     return {
-      vehicles: inUse.map((vehicle) => this.#row(vehicle)),
+      vehicles: [...inUse.values()].map((vehicle) => this.#row(vehicle)),
       availableVehicles: cache.availableVehicles().map((vehicle) => this.#row(vehicle)),
     };
   }
