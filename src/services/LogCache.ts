@@ -209,10 +209,6 @@ export class LogCache extends EntityCache {
     return powerUnits(this.vehiclesInUse());
   }
 
-  hasActivePowerUnit(): boolean {
-    return this.activePowerUnits().length > 0;
-  }
-
   powerUnitsInRange(start: number, end: number): Vehicle[] {
     return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
   }

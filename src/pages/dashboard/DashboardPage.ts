@@ -60,7 +60,7 @@ const firstQuestions = [
   {
     type: DriverVehicle,
     key: 'vehicle.prompt',
-    isNeeded: ({ cache }: AppServices) => !cache.hasActivePowerUnit(),
+    isNeeded: ({ cache }: AppServices) => cache.activePowerUnits().length === 0,
     async ask(app: AppServices, owner: Owner) {
       const question = 'We detected that you have no assigned vehicle. Would you like to assign one now?';
       if (!(await confirm(owner, 'No assigned vehicle!', question))) return;

@@ -61,7 +61,8 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
 }
 
 /** As long as the log is still to come, nobody can say so. */
-const lacksPowerUnit = ({ cache, toCome }: AppServices) => !toCome.has('log') && !cache.hasActivePowerUnit();
+const lacksPowerUnit = ({ cache, toCome }: AppServices) =>
+  !toCome.has('log') && cache.activePowerUnits().length === 0;
 
 export async function pickUpVehicle({ history, selected }: AppServices): Promise<void> {
   selected.put('VehicleEventType', 'Pickup');

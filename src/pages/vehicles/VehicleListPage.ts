@@ -69,8 +69,9 @@ export class VehicleListPage extends ListPage {
     };
   }
 
-  #isOwn({ accountId }: Vehicle): boolean {
-    return accountId === this.app.account.getLocalUser()?.accountId;
+  /** One that was deleted on another phone, and is still in use here, can't be deleted again. */
+  #isOwn({ accountId, id }: Vehicle): boolean {
+    return id !== null && accountId === this.app.account.getLocalUser()?.accountId;
   }
 
   /** Nobody who comes from here picks up at once what is entered or changed. */

@@ -169,7 +169,7 @@ const sheets: Record<DutyStatus | 'All', Sheet> = {
   All: {
     title: 'On duty events',
     offers(app) {
-      const hasPowerUnit = app.cache.hasActivePowerUnit();
+      const hasPowerUnit = app.cache.activePowerUnits().length > 0;
       return [
         [FuelLogEvent, hasPowerUnit],
         [vehiclePickup(false), true],
@@ -194,7 +194,7 @@ const sheets: Record<DutyStatus | 'All', Sheet> = {
     title: 'On duty events',
     offers(app) {
       const { cache, toCome } = app;
-      const hasPowerUnit = cache.hasActivePowerUnit();
+      const hasPowerUnit = cache.activePowerUnits().length > 0;
       const hasCarrier = cache.list(DriverTerminal).length > 0;
       return [
         [FuelLogEvent, hasPowerUnit],
