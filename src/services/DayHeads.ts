@@ -1,5 +1,5 @@
 import { inUnits } from '../hos/distance.ts';
-import { type DriverCodriver, DriverLog, IdGenerator, latestVersions } from '../records/index.ts';
+import { type DriverCodriver, DriverLog, IdGenerator, isBlank, latestVersions } from '../records/index.ts';
 import type { Daos } from '../store/daos.ts';
 import { DayRecords, type DayRecordsSurroundings } from './DayRecords.ts';
 import type { AppEvents } from './events.ts';
@@ -81,8 +81,10 @@ export class DayHeads {
   signed(dayStart: number, zone: string): DriverLog | null {
     const { cache, toCome } = this.#with;
     const heads = cache.driverLogsForDay(dayStart, zone);
-    const [signed] = heads;
-    if (!signed?.driverSignature) return null;
+    if (!heads[0]?.driverSignature) return null;
+    // No signature vouches for them, and another phone may have made a head with some.
+    const comments = heads.find((head) => !isBlank(head.comments))?.comments ?? null;
+    const signed = Object.assign(heads[0].copy(), { comments });
     if (toCome.isAnything) return signed;
     const typed = heads.find((head) => this.typed.of(head).includes('driverDistance'));
     // On the clock by which they were signed.

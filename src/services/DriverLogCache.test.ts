@@ -366,6 +366,17 @@ describe('the head of a day that goes on', () => {
     expect(logs.getOrCreateLog(today, zone)).toMatchObject({ comments: 'Snow', trailerNumbers: 'B7, C9' });
   });
 
+  test('has the comments of one phone under the signature of another', () => {
+    enter({ comments: 'Snow' });
+    const signature = {
+      driverSignature: 'Ann',
+      certificationTime: at('20 12:00'),
+      certificationTimezone: zone,
+    };
+    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...signature }));
+    expect(logs.getOrCreateLog(today, zone)).toMatchObject({ driverSignature: 'Ann', comments: 'Snow' });
+  });
+
   describe('names a load that has gone', () => {
     const load = (uuid: string, billNumber: string, product = 'Pears, green') => {
       const cargo = new CargoManifest({ uuid, billNumber, product, shipper: 'Acme' });
