@@ -55,7 +55,7 @@ export const confirmDeletion = (owner: Owner, what: 'vehicle' | 'load') =>
   confirm(
     owner,
     'Are you sure?',
-    `Deleting this ${what} is permenant.  Once deleted you will no longer be able to generate reports about this ${what}.  The logs of past days keep its number.  Are you sure you want to continue?`,
+    `Deleting this ${what} is permenant.  Once deleted you will no longer be able to generate reports about this ${what}.  The logs of past days keep its number; if you picked it up today, it goes from today's log.  Are you sure you want to continue?`,
   );
 
 /** The end that the event stands for, emptied; null for every other event. */
