@@ -433,8 +433,9 @@ test('whoever signs in is where the phone is, counted in the units of that drive
 });
 
 test('signing out leaves nothing of the driver on the screen', async ({ page }) => {
-  const app = await open(page);
+  const app = await open(page, { log: 'OF 0:30 ON 0:30 DR 11:00 OF 0:20 DR 4:00' });
   await expect(page.locator('.timeline-row')).toHaveCount(5);
+  await expect(page.locator('.badge-assertive')).toHaveText('DR: 15');
   // Like the page, they are there again for the next driver.
   const cards = await page.locator('.dashboard-cards').elementHandle();
   await page.locator('.app-header').getByRole('button', { name: 'Menu' }).click();
@@ -454,4 +455,6 @@ test('signing out leaves nothing of the driver on the screen', async ({ page }) 
     "Hours Remaining 0h 00mDR 0h 00mON DR: 0 ON: 0 WEEK: 0 What's Next? Connect ELD",
     'Right Now: No Violations! Loads: None scheduled Destination: Not set',
   ]);
+  const warnings = (app: Services) => app.dashboard.element.querySelectorAll('.badge-assertive').length;
+  expect(await app.evaluate(warnings)).toBe(0);
 });

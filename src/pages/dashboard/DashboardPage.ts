@@ -201,13 +201,12 @@ export class DashboardPage extends Page {
       return;
     }
     const hours = this.#hoursLeft(this.#recap);
-    const { dailyDrivingTotal, driveTimeRemaining, onDutyTimeRemaining } = this.view;
+    const { driveTimeRemaining, onDutyTimeRemaining } = this.view;
     driveTimeRemaining.setMaxValue(hours.drivingLimit / 60);
     driveTimeRemaining.setCurrentValue(hours.drivingLeft / 60);
     onDutyTimeRemaining.setMaxValue(hours.onDutyLimit / 60);
     onDutyTimeRemaining.setCurrentValue(hours.onDutyLeft / 60);
     this.#showTotals(hours);
-    dailyDrivingTotal.classList.toggle('badge-assertive', hours.drivingLeft === 0);
     this.#cards.showTimeRemaining(hours.drivingLeft);
   }
 
@@ -220,9 +219,10 @@ export class DashboardPage extends Page {
     return { ...hoursWorked(summary, windowStart, Math.max(clock.now(), validationEnd)), ...left };
   }
 
-  #showTotals({ cycle, driven, onDuty }: HoursLeft): void {
+  #showTotals({ cycle, driven, drivingLeft, onDuty }: HoursLeft): void {
     const { dailyDrivingTotal, dailyOnDutyTotal, weeklyTotal } = this.view;
     const note = this.app.toCome.noteOn('log');
+    dailyDrivingTotal.classList.toggle('badge-assertive', this.#recap !== null && drivingLeft === 0);
     this.element.classList.toggle('without-log', note !== '');
     if (note) {
       dailyDrivingTotal.textContent = note;
