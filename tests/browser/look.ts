@@ -1,7 +1,7 @@
 import '@fontsource/dejavu-sans/latin-400.css';
 import '@fontsource/dejavu-sans/latin-700.css';
 import { pages } from '../../src/app/pages.ts';
-import { CargoManifest } from '../../src/records/index.ts';
+import { Address, CargoManifest } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
 import { openLogs } from './logsFixture.ts';
 
@@ -14,7 +14,9 @@ const slack = 0.5;
 
 /** Everything on the screen that a driver can see, also inside of components. */
 function* visible(root: Element | ShadowRoot): Generator<HTMLElement> {
-  for (const child of root.children) {
+  // Some components of Ionic's leave out of their `children` what came later.
+  const children = root instanceof ShadowRoot ? root.children : root.querySelectorAll(':scope > *');
+  for (const child of children) {
     if (!(child instanceof HTMLElement) || !child.checkVisibility({ visibilityProperty: true })) continue;
     yield child;
     if (child.shadowRoot) yield* visible(child.shadowRoot);
@@ -121,8 +123,10 @@ async function useWideLetters(): Promise<void> {
 export async function findProblems(textSize: string): Promise<string[]> {
   await useWideLetters();
   document.documentElement.style.fontSize = textSize;
-  const { cache, history } = await openLogs('DashboardPage');
-  // Bills and goods can have long names.
+  const { cache, events, history, location } = await openLogs('DashboardPage');
+  // Places, bills and goods can have long names.
+  location.currentAddress = new Address({ city: 'Albuquerque', state: 'NM' });
+  events.fire('AddressChanged', { address: location.currentAddress });
   cache.add(new CargoManifest({ billNumber: 'BOL-2026-000045871', product: 'Refrigerated pharmaceuticals' }));
   const problems = new Set<string>();
   for (const name of ['DashboardPage', ...Object.keys(pages)] as PageName[]) {
