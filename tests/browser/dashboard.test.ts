@@ -432,6 +432,20 @@ test('whoever signs in is where the phone is, counted in the units of that drive
   await expect(page.getByText('3.22 km. SE of Joliet')).toBeVisible();
 });
 
+test('a driver whose log is still to come is not shown in the status of the one before', async ({ page }) => {
+  const app = await open(page);
+  const icon = page.locator('.status-card ion-icon');
+  await expect(icon).toBeVisible();
+  await app.evaluate(async (app) => {
+    app.dashboard.clear();
+    for (const change of app.cache.dutyStatusEvents()) app.cache.remove(change, 'server');
+    app.toCome.begin(false);
+    await app.history.goTo('DashboardPage');
+  });
+  await expect(page.getByText('The log is still to come').first()).toBeVisible();
+  await expect(icon).toBeHidden();
+});
+
 test('signing out leaves nothing of the driver on the screen', async ({ page }) => {
   const app = await open(page, { log: 'OF 0:30 ON 0:30 DR 11:00 OF 0:20 DR 4:00' });
   await expect(page.locator('.timeline-row')).toHaveCount(5);

@@ -100,7 +100,7 @@ export class DashboardNotifications {
     const { currentDutyStatus, statusCard, statusIcon: icon } = this.#view;
     currentDutyStatus.textContent = statusTitle(status);
     statusCard.dataset.status = status ?? 'OffDuty';
-    icon.icon = status ? statusIcon(status) : undefined;
+    if (status) icon.icon = statusIcon(status);
   }
 
   /** It stays while the phone finds out where it is by now. */
