@@ -61,6 +61,7 @@ test.each<[name: string, log: string, now: string, time: string, more?: Paramete
   ['a log by minutes adds none', 'DR 0:17 SB 0:00', '21 04:16', '04:16', { minutes: 1 }],
   ['but that one', 'DR 0:16 ON 0:01 SB 0:00', '21 04:16', '04:17', { minutes: 1 }],
   ['eight hours in the berth stay eight', 'DR 0:15 OF 0:02 SB 0:00', '21 02:18', '02:18'],
+  ['also where the rest began on a quarter just before', 'DR 0:15 OF 0:01 SB 0:00', '21 02:08', '02:16'],
 
   ['a drive is not rounded past its limit', 'DR 0:00', '21 04:54', '04:54', { limit: '21 04:59' }],
   ['but up to it', 'DR 0:00', '21 04:54', '05:00', { limit: '21 05:00' }],

@@ -1,13 +1,4 @@
-import {
-  breaks,
-  inTimeOrder,
-  isBerth,
-  isResting,
-  lastEventBefore,
-  latestChangeTime,
-  longBerth,
-  stretches,
-} from '../../hos/duty.ts';
+import { inTimeOrder, isResting, latestChangeTime } from '../../hos/duty.ts';
 import type { RecordBase } from '../../records/index.ts';
 import { isReported } from '../../sync/notificationEvents.ts';
 import { minuteMs, quarterHour, truncateToMinute } from '../../time/zones.ts';
@@ -37,32 +28,30 @@ export function timeOfNewStatus(app: Surroundings): number {
 
 /** A log in quarter hours takes the nearest one, unless that costs the driver his hours. */
 function roundedTime({ cache, dates, hos }: Surroundings, minute: number): number {
-  // Between drives that were reported to the minute, a rest that is rounded would come out too short.
-  const drive = cache.dutyStatusEvents().find((change) => change.status === 'Driving');
+  const changes = inTimeOrder(cache.dutyStatusEventsBetween(0, latestChangeTime(minute)));
+  // An engine device reports drives to the minute, and between them a rest that is rounded would come out too short.
+  const drive = changes.findLast(({ status }) => status === 'Driving');
   const isByQuarters = dates.timeResolutionMinutes() === 15 && !(drive && isReported(drive));
   const rounded = isByQuarters ? dates.roundTime(minute) : minute;
-  const status = cache.latestDutyStatus()?.status ?? null;
-  if (status === 'Driving') {
+
+  if (changes.at(-1)?.status === 'Driving') {
     // Who stops in the minute in which his time is up has stopped in time.
     const limit = hos.nextViolation(minute - 1);
     return limit !== null && limit < rounded ? minute : rounded;
   }
-  if (!isResting(status)) return rounded;
 
-  const history = inTimeOrder(cache.dutyStatusEventsBetween(0, latestChangeTime(minute)));
-  const hasSlept = (until: number) => (stretches(isBerth, history, until).at(-1)?.minutes ?? 0) >= longBerth;
-  if (isBerth(status) && hasSlept(minute) && !hasSlept(rounded)) return minute;
-
-  const opening = breaks(history, Number.POSITIVE_INFINITY).at(-1)?.opening;
-  if (!opening) return rounded;
-  const begun = Math.ceil(opening.time / minuteMs) * minuteMs;
-  if (isByQuarters && begun % quarterHour === 0) return rounded;
-  const time = Math.max(rounded, minute);
-  const missing = (quarterHour - ((time - begun) % quarterHour)) / minuteMs;
-  // The rest may have begun in the minute that the change before it has.
-  const before = lastEventBefore(begun, history);
-  const isLate = before !== null && begun - before.time < 2 * minuteMs;
-  return missing <= (isByQuarters ? 2 : 0) + (isLate ? 1 : 0) ? time + missing * minuteMs : time;
+  const rest = changes.slice(changes.findLastIndex(({ status }) => !isResting(status)) + 1);
+  if (isByQuarters && rest.every(({ time }) => time % quarterHour === 0)) return rounded;
+  let end = Math.max(rounded, minute);
+  // The whole rest counts, and so does the last part of it, in the berth.
+  for (const { time } of rest) {
+    const begun = Math.ceil(time / minuteMs) * minuteMs;
+    const missing = (quarterHour - ((end - begun) % quarterHour)) / minuteMs;
+    // Two changes never share a minute, so what follows another one may have begun a minute earlier.
+    const isLate = changes.some((other) => other.time < begun && other.time > begun - 2 * minuteMs);
+    if (missing <= (isByQuarters ? 2 : 0) + (isLate ? 1 : 0)) end += missing * minuteMs;
+  }
+  return end;
 }
 
 /** A record with an instant of that name, and the zone in which it was entered. */

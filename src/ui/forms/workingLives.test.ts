@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { breaks, inTimeOrder, isResting } from '../../hos/duty.ts';
+import { type Belongs, inTimeOrder, isBerth, isResting, stretches } from '../../hos/duty.ts';
 import { Random } from '../../platform/testing/Random.ts';
 import {
   type DutyStatus,
@@ -36,6 +36,7 @@ class WorkingLife {
   #status: DutyStatus = 'OffDuty';
   #since: number;
   #restingSince: number;
+  #inBerthSince = 0;
   /** For which the phone has a reminder, until a break makes it void. */
   #mustStopAt = Number.POSITIVE_INFINITY;
 
@@ -180,7 +181,10 @@ class WorkingLife {
     cache.add(change);
     this.#tell(status, time);
     if (isResting(status) && !isResting(before)) this.#restingSince = this.#now;
-    if (!isResting(status) && isResting(before)) this.#expectRest(this.#now - this.#restingSince);
+    if (isBerth(status)) this.#inBerthSince = this.#now;
+    if (isResting(status)) return;
+    if (isResting(before)) this.#expectRest(isResting, this.#restingSince, [34 * 60, 10 * 60, 30]);
+    if (isBerth(before)) this.#expectRest(isBerth, this.#inBerthSince, [8 * 60]);
   }
 
   /** It comes a little later, and sometimes twice. */
@@ -217,10 +221,13 @@ class WorkingLife {
     this.#expect(counted === this.#status, `${this.#status} counts as ${counted}.`);
   }
 
-  #expectRest(length: number): void {
-    const due = [34 * hourMs, 10 * hourMs, 30 * minuteMs].find((one) => one <= length) ?? 0;
-    const { minutes = 0 } = breaks(inTimeOrder(this.#phone.cache.dutyStatusEvents())).at(-1) ?? {};
-    this.#expect(minutes * minuteMs >= due, `A rest of ${length / minuteMs} minutes counts as ${minutes}.`);
+  /** Whoever has rested for so many minutes has them in the log. */
+  #expectRest(belongs: Belongs, start: number, lengths: readonly number[]): void {
+    const rested = (this.#now - start) / minuteMs;
+    const due = lengths.find((length) => length <= rested) ?? 0;
+    const { minutes = 0 } =
+      stretches(belongs, inTimeOrder(this.#phone.cache.dutyStatusEvents())).at(-1) ?? {};
+    this.#expect(minutes >= due, `A rest of ${rested} minutes counts as ${minutes}.`);
   }
 }
 
