@@ -81,12 +81,8 @@ export class DriverApp {
   }
 
   async #openDashboard(): Promise<void> {
-    try {
-      await takeUpWork(this.app);
-    } finally {
-      // Messages and records go on, whatever has failed on the page.
-      this.app.events.fire('LocalUserAvailable');
-    }
+    await takeUpWork(this.app);
+    this.app.events.fire('LocalUserAvailable');
   }
 
   #onDeviceReady(): void {
