@@ -1,4 +1,4 @@
-import { expect, type JSHandle, type Page, test } from '@playwright/test';
+import { expect, type JSHandle, type Locator, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
 import type { PageName } from '../../src/services/PageName.ts';
 import { field, openLogs, row, tapHeader, title } from './driver.ts';
@@ -11,13 +11,21 @@ async function open(page: Page, name: PageName): Promise<void> {
 
 const currentPage = () => app.evaluate(({ navigation }) => navigation.current);
 
+/** Leads a finger across a row. Of many moves the page sees only some, and the first ones only begin the swipe. */
+async function slide(page: Page, swiped: Locator, from: number, to: number): Promise<void> {
+  const { x, y, width, height } = (await swiped.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const steps = [0, 1, 2, 3, 4, 5, 6, 7, 8].map((step) => from + ((to - from) * step) / 8);
+  await drag(
+    page,
+    steps.map((part) => [x + width * part, y + height / 2]),
+  );
+}
+
 /** Swipes a row to the left and taps what appears there; once more if the list was drawn anew meanwhile. */
 async function swipeByFinger(page: Page, text: string, option: string): Promise<void> {
   const swiped = row(page, text);
   await expect(async () => {
-    const { x, y, width, height } = (await swiped.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-    const at = (part: number) => [x + width * part, y + height / 2] as const;
-    await drag(page, [at(0.8), at(0.7), at(0.5), at(0.2)]);
+    await slide(page, swiped, 0.8, 0.2);
     await swiped.locator('ion-item-option', { hasText: option }).tap({ timeout: 1000 });
   }).toPass();
 }
@@ -123,14 +131,12 @@ test('today’s log goes on in a phone that nobody touches, and on to the new da
 
   // Not under the finger
   const option = drive.locator('ion-item-option', { hasText: 'Delete' });
-  const { x, y, width, height } = place ?? { x: 0, y: 0, width: 0, height: 0 };
-  const at = (part: number) => [x + width * part, y + height / 2] as const;
-  await drag(page, [at(0.8), at(0.7), at(0.5), at(0.2)]);
+  await slide(page, drive, 0.8, 0.2);
   await expect(option).toBeInViewport();
   await page.clock.runFor('07:00:00');
   await expect(option).toBeInViewport();
   await expect(title(page)).toHaveText('Tue Oct 13');
-  await drag(page, [at(0.2), at(0.3), at(0.5), at(0.9)]);
+  await slide(page, drive, 0.2, 0.9);
   await expect(option).not.toBeInViewport();
   await page.clock.runFor('00:01:00');
   await expect(title(page)).toHaveText('Wed Oct 14');
