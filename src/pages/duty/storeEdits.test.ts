@@ -89,6 +89,15 @@ test('a change that was deleted elsewhere meanwhile keeps no other from being st
   expect([store(), findIncomplete(edits)]).toEqual([true, null]);
 });
 
+test('what is deleted is the same change, also if another one has its old id by now', () => {
+  const { phone, edits, edit, stored, store } = openDay();
+  edit(1, () => edits.deleteSelected());
+  const drive = phone.cache.dutyStatusEvents()[1] as DutyEvent;
+  phone.receiveWithIdOf(drive, event(DutyStatusLogEvent, { time: at('20 11:00'), status: 'SleeperBerth' }));
+  store();
+  expect(stored()).toBe('ON 06:00:00, OF 10:00:00, SB 11:00:00');
+});
+
 test('only what the driver touched can be a duplicate, and seconds make no difference', () => {
   const { edits, edit } = openDay();
   edit(1, (selected) => {

@@ -1,6 +1,6 @@
 import type { DayEdits } from '../../graph/DayEdits.ts';
 import type { DutyEvent } from '../../hos/duty.ts';
-import { DutyStatusLogEvent, IdGenerator, isBlank, RegionTables } from '../../records/index.ts';
+import { IdGenerator, isBlank, RegionTables } from '../../records/index.ts';
 import type { AccountService } from '../../services/AccountService.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
 import type { LogCache } from '../../services/LogCache.ts';
@@ -8,7 +8,7 @@ import { truncateToMinute } from '../../time/zones.ts';
 
 interface Surroundings {
   readonly account: Pick<AccountService, 'driverUuid'>;
-  readonly cache: Pick<LogCache, 'find' | 'remove' | 'save'>;
+  readonly cache: Pick<LogCache, 'findCached' | 'remove' | 'save'>;
   readonly settings: Pick<DriverSettingManager, 'distanceUnit'>;
 }
 
@@ -37,7 +37,7 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
  * whether all that was corrected is still in the log: the others are stored, whatever was deleted elsewhere.
  */
 export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): boolean {
-  const deleted = unsaved(edits).filter(({ id }) => id !== null && !cache.find(DutyStatusLogEvent, id));
+  const deleted = unsaved(edits).filter((event) => event.id !== null && !cache.findCached(event));
   for (const event of deleted) edits.changedEvents.delete(event);
   for (const event of unsaved(edits).filter(isComplete)) {
     event.time = truncateToMinute(event.time);
@@ -52,7 +52,7 @@ export function storeEdits({ account, cache, settings }: Surroundings, edits: Da
     edits.addedEvents.delete(event);
   }
   for (const event of edits.removedEvents) {
-    const stored = event.id === null ? null : cache.find(DutyStatusLogEvent, event.id);
+    const stored = cache.findCached(event);
     if (stored) cache.remove(stored);
     edits.changedEvents.delete(event);
     edits.removedEvents.delete(event);

@@ -1,6 +1,14 @@
 import { FailingStorage } from '../../platform/testing/FailingStorage.ts';
 import { FakeClock } from '../../platform/testing/FakeClock.ts';
-import { LocalUser, type LogEvent, type RecordBase, simpleName } from '../../records/index.ts';
+import {
+  classOf,
+  LocalUser,
+  type LogEvent,
+  type Long,
+  type RecordBase,
+  type StoredRecord,
+  simpleName,
+} from '../../records/index.ts';
 import { createDaos } from '../../store/daos.ts';
 import { openStores } from '../../store/EntityStore.ts';
 import { createCipher } from '../../store/secrets.ts';
@@ -73,9 +81,17 @@ export class TestPhone {
 
   /** Puts a record there as the synchronisation does when the server has it. */
   receive<R extends RecordBase>(record: R): R {
-    const held = this.stores.live.merge(record);
-    this.stores.expected.merge(held.copy());
+    const held = this.stores.live.put(record);
+    this.stores.expected.put(held.copy());
     return held;
+  }
+
+  /** One that the server has under an id that was given to another record here, which gets a new one. */
+  receiveWithIdOf(taken: StoredRecord, record: StoredRecord): void {
+    const id = taken.id as Long;
+    const moved = this.stores.live.move(taken, null);
+    this.cache.idChanged(classOf(taken), id, moved.id as Long);
+    this.cache.add(this.receive(Object.assign(record, { id })), 'server');
   }
 
   #today(): Temporal.PlainDate {

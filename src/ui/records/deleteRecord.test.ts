@@ -92,3 +92,11 @@ test('another record goes by itself', () => {
   deleteRecord(phone.cache, fuel);
   expect(stored(LogEvent)).toHaveLength(1);
 });
+
+test('a record stays that has by now the id of the one that is deleted', () => {
+  phone.cache.add(event(FuelLogEvent, { comments: 'wrong' }));
+  const [fueling] = phone.cache.list(FuelLogEvent);
+  if (fueling) phone.receiveWithIdOf(fueling, event(FuelLogEvent, { comments: 'right' }));
+  if (fueling) deleteRecord(phone.cache, fueling);
+  expect(stored(FuelLogEvent)).toMatchObject([{ comments: 'right' }]);
+});

@@ -34,7 +34,9 @@ function failureWith(event: LogEvent): string {
 }
 
 function remove(cache: LogCache, event: LogEvent): void {
-  const record = cache.find(recordKind(event).source, event.id);
+  const { source } = recordKind(event);
+  // A row that is open may be older than the record's id.
+  const record = source === LogEvent ? cache.findCached(event) : cache.find(source, event.id);
   if (record === null) return;
   const end = endSetBy(event);
   const reopened = end && Object.assign(record.copy(), end);
