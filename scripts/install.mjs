@@ -18,7 +18,8 @@ const lockedPackages = (file) => (existsSync(file) ? JSON.parse(readFileSync(fil
 export function installPackages() {
   const installed = lockedPackages('node_modules/.package-lock.json');
   const missing = Object.entries(lockedPackages('package-lock.json')).some(
-    ([path, { version, optional }]) => path && !optional && installed[path]?.version !== version,
+    ([path, { version, optional }]) =>
+      path && !optional && !(existsSync(path) && installed[path]?.version === version),
   );
   if (missing && !run('npm', ['install', '--no-save'])) process.exit(1);
 }
