@@ -3,10 +3,10 @@ import { Random } from '../platform/testing/Random.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { endOfDayInZone, minuteMs, startOfDayInZone } from '../time/zones.ts';
 import { breakIsDue } from './checks.ts';
-import { timeLeft } from './lookAhead.ts';
+import { nextViolation, timeLeft } from './lookAhead.ts';
 import type { RuleSet } from './RuleSet.ts';
 import { chosenRuleSet } from './ruleSets.ts';
-import { storedSettings } from './testing/logDays.ts';
+import { changes, storedSettings } from './testing/logDays.ts';
 import { someLife } from './testing/someLife.ts';
 import { validate } from './validate.ts';
 
@@ -49,3 +49,11 @@ test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
     }
   },
 );
+
+test('a limit that is reached in the last seconds of a day is told, too', () => {
+  const rules = chosenRuleSet(storedSettings({})) as RuleSet;
+  // An engine device reports to the second.
+  const start = Date.parse('2024-05-20T15:59:38Z');
+  const history = changes('OF 10:00 DR 0:00', start - 10 * 60 * minuteMs, 'UTC');
+  expect(nextViolation(rules, history, 'UTC', start)).toBe(start + 8 * 60 * minuteMs);
+});

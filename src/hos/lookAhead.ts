@@ -1,5 +1,5 @@
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { dayStartAfter, truncateToMinute, type ZoneId } from '../time/zones.ts';
+import { dayStartAfter, minuteMs, truncateToMinute, type ZoneId } from '../time/zones.ts';
 import { breakIsDue } from './checks.ts';
 import { minutesBetween } from './duty.ts';
 import type { RuleSet } from './RuleSet.ts';
@@ -23,7 +23,8 @@ function driveOn(rules: RuleSet, history: readonly DutyStatusLogEvent[], zone: Z
   // Tomorrow's log gives back the hours that leave the cycle at midnight: it says nothing of the time before.
   const violations = [
     ...violationsOn(from),
-    ...violationsOn(tomorrow).filter(({ start }) => start >= tomorrow),
+    // A limit that is reached in the last seconds before it shows there first: the minute is not full.
+    ...violationsOn(tomorrow).filter(({ start }) => start > tomorrow - minuteMs),
   ];
   return { from, violations };
 }
