@@ -58,6 +58,7 @@ test.each<[name: string, log: string, now: string, time: string, more?: Paramete
   ['and gets two minutes that it lacks', 'DR 0:17 SB 0:00', '21 04:15', '04:17'],
   ['but not more', 'DR 0:18 SB 0:00', '21 04:15', '04:15'],
   ['unless the change before it took one', 'DR 0:17 ON 0:01 SB 0:00', '21 04:15', '04:18'],
+  ['nor where no rule counts it', 'DR 0:02 OF 0:01 SB 0:00', '20 18:09', '18:15'],
   ['a log by minutes adds none', 'DR 0:17 SB 0:00', '21 04:16', '04:16', { minutes: 1 }],
   ['but that one', 'DR 0:16 ON 0:01 SB 0:00', '21 04:16', '04:17', { minutes: 1 }],
   ['eight hours in the berth stay eight', 'DR 0:15 OF 0:02 SB 0:00', '21 02:18', '02:18'],

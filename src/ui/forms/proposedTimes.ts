@@ -4,6 +4,8 @@ import { isReported } from '../../sync/notificationEvents.ts';
 import { minuteMs, quarterHour, truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 
+const halfHour = 2 * quarterHour;
+
 type Surroundings = Pick<AppServices, 'cache' | 'clock' | 'dates' | 'hos' | 'selectedDutyStatusEvent'>;
 
 /** When something new happened: a minute after the status change that the opener passed, else now. */
@@ -43,10 +45,10 @@ function roundedTime({ cache, dates, hos }: Surroundings, minute: number): numbe
   const rest = changes.slice(changes.findLastIndex(({ status }) => !isResting(status)) + 1);
   if (isByQuarters && rest.every(({ time }) => time % quarterHour === 0)) return rounded;
   let end = Math.max(rounded, minute);
-  // The whole rest counts, and so does the last part of it, in the berth.
+  // Rules ask for rests in half hours: for the whole rest, or for its last part, in the berth.
   for (const { time } of rest) {
     const begun = Math.ceil(time / minuteMs) * minuteMs;
-    const missing = (quarterHour - ((end - begun) % quarterHour)) / minuteMs;
+    const missing = (halfHour - ((end - begun) % halfHour)) / minuteMs;
     // Two changes never share a minute, so what follows another one may have begun a minute earlier.
     const isLate = changes.some((other) => other.time < begun && other.time > begun - 2 * minuteMs);
     if (missing <= (isByQuarters ? 2 : 0) + (isLate ? 1 : 0)) end += missing * minuteMs;
