@@ -60,8 +60,10 @@ function leavingWith(
   const { cache } = surroundings;
   const isDriver = changedBy === 'driver';
   if (entity instanceof CargoManifest && isGone) {
-    const isNamed = isDriver || cache.driverCargoManifestsOfManifest(entity.uuid).length > 0;
-    return isNamed ? { said: [namesOfLoad(entity)] } : null;
+    const links = cache.driverCargoManifestsOfManifest(entity.uuid);
+    // The phone on which it was delivered has stored its name already.
+    const isHauled = links.some(({ deliveryTime }) => deliveryTime === null);
+    return isDriver || isHauled ? { said: [namesOfLoad(entity)] } : null;
   }
   if (entity instanceof DriverCargoManifest && !isGone && isDriver && entity.deliveryTime !== null) {
     const load = cache.findByUuid(CargoManifest, entity.cargoManifestUuid);

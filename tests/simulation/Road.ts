@@ -22,16 +22,29 @@ import { SimulatedTime } from './SimulatedTime.ts';
 const [ann, ben] = ['ann@example.com', 'ben@example.com'];
 const driverUuid = `${ann}@${ann}`;
 const codriverUuid = `${ben}@${ben}`;
-const zone = 'America/Chicago';
+export const zone = 'America/Chicago';
 const second = 1000;
 const minute = 60 * second;
+
+const inOrder = (names: string | null) => (names ?? '').split(', ').sort().join(' ');
+
+/** Who drove, with which vehicles, and what was hauled: "Ben Lee | T1 B7 | 4711". */
+export function namesIn(log: DriverLog): string {
+  const loads = inOrder(log.manifestNumbers);
+  const contents = inOrder(log.shipperAndProducts).replaceAll(/Goods | - Acme/g, '');
+  return [
+    inOrder(log.codriverName),
+    `${log.tractorNumbers} ${inOrder(log.trailerNumbers)}`.trim(),
+    loads === contents ? loads : `${loads} with ${contents}`,
+  ].join(' | ');
+}
 
 /** Ann at work from a Monday at 5:00 on, with her phones, her carrier and Ben, all on one server. */
 export class Road {
   readonly time = new SimulatedTime('2026-03-02T05:00:00-06:00');
   readonly server = new TestServer({ clock: this.time });
   readonly #random = new Random(1);
-  #phones = 0;
+  readonly #phones: Phone[] = [];
   #ben: Phone | null = null;
 
   constructor() {
@@ -42,7 +55,8 @@ export class Road {
   }
 
   async openPhone(email = ann): Promise<Phone> {
-    const phone = new Phone(`${++this.#phones}`, this.time, this.#random, this.server.http);
+    const phone = new Phone(`${this.#phones.length + 1}`, this.time, this.#random, this.server.http);
+    this.#phones.push(phone);
     phone.app.start();
     await this.signIn(phone, email);
     phone.app.settings.setSetting('terminal.timezone', zone);
@@ -64,6 +78,15 @@ export class Road {
     const then = now.withPlainTime(clockTime);
     const next = then.epochMilliseconds > this.time.now() ? then : then.add({ days: 1 });
     await this.time.pass(next.epochMilliseconds - this.time.now());
+  }
+
+  /** Nobody looks at a phone for so long. */
+  async passHours(hours: number): Promise<void> {
+    const dark = this.#phones.filter(({ life }) => !life.isOver);
+    for (const { life } of dark) life.isOver = true;
+    await this.time.pass(hours * 60 * minute);
+    for (const phone of dark) phone.restart();
+    await this.time.pass(minute);
   }
 
   change({ cache }: App, status: DutyStatus, odometer: number | null): DutyStatusLogEvent {
@@ -94,6 +117,12 @@ export class Road {
     if (!cache.findByUuid(Vehicle, uuid)) cache.add(new Vehicle({ accountId: ann, uuid, assetId, type }));
     const link = { vehicleUuid: uuid, vehicleId: assetId, vehicleType: type };
     cache.add(new DriverVehicle({ ...link, driverUuid, pickupTime: this.time.now(), pickupTimezone: zone }));
+  }
+
+  dropVehicle({ cache }: App, assetId: string): void {
+    const link = cache.activeDriverVehicleOfVehicle(`${assetId}@${ann}`);
+    const end = { dropoffTime: this.time.now(), dropoffTimezone: zone };
+    if (link) cache.update(Object.assign(link.copy(), end));
   }
 
   /** The carrier has it hauled by Ann. Without a schedule, her phones keep it only until it is delivered. */

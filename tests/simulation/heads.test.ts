@@ -2,32 +2,21 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { CargoManifest, type DriverLog, Vehicle } from '../../src/records/index.ts';
 import { deleteOwn } from '../../src/services/deleteOwn.ts';
 import type { App, Phone } from './Phone.ts';
-import { Road } from './Road.ts';
+import { namesIn, Road } from './Road.ts';
 
 beforeEach(() => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-const inOrder = (names: string | null) => (names ?? '').split(', ').sort().join(' ');
-
-/** Who drove, with which vehicles, what was hauled and how far: "Ben Lee | T1 B7 | 4711 | 300". */
-function inShort(log: DriverLog): string {
-  const loads = inOrder(log.manifestNumbers);
-  const contents = inOrder(log.shipperAndProducts).replaceAll(/Goods | - Acme/g, '');
-  return [
-    inOrder(log.codriverName),
-    `${log.tractorNumbers} ${log.trailerNumbers}`.trim(),
-    loads === contents ? loads : `${loads} with ${contents}`,
-    Math.round(log.driverDistance ?? 0),
-  ].join(' | ');
-}
+/** With how far she drove: "Ben Lee | T1 B7 | 4711 | 300". */
+const inShort = (log: DriverLog) => `${namesIn(log)} | ${Math.round(log.driverDistance ?? 0)}`;
 
 const vehicle = ({ cache }: App, assetId: string) =>
   cache.list(Vehicle).find((one) => one.assetId === assetId) as Vehicle;
 const load = ({ cache }: App, uuid: string) => cache.findByUuid(CargoManifest, uuid) as CargoManifest;
 
 /** From five on Monday morning, in truck T1 with 1000 miles, to the evening of the last day; with the heads that are true then. */
-const stories: [name: string, heads: string[], happens: (road: Road, app: App) => unknown][] = [
+const stories: [name: string, heads: string[], happens: (road: Road, app: App, phone: Phone) => unknown][] = [
   [
     'loads without a schedule are delivered and dropped',
     [' | T1 | 11 12 | 300'],
@@ -38,6 +27,22 @@ const stories: [name: string, heads: string[], happens: (road: Road, app: App) =
       road.takeLoad(app, '12');
       await road.drive(app, '12:00', 1300);
       road.deliverLoad(app, '12', 'Dropped');
+    },
+  ],
+  [
+    'loads are delivered without a line, and another phone hears of it later',
+    [' | T1 | 11 98 | 100'],
+    async (road, app, { network }) => {
+      await road.openPhone();
+      network.quality = 'none';
+      app.cache.add(road.newLoad('98'));
+      for (const number of ['98', '11']) {
+        road.takeLoad(app, number);
+        await road.settle();
+        road.deliverLoad(app, number);
+      }
+      await road.drive(app, '09:00', 1100);
+      network.quality = 'good';
     },
   ],
   [
@@ -126,7 +131,7 @@ describe.each(['a day', 'a day signed in the morning'])('the head of %s is true 
     road.takeVehicle(phone.app, 'T1');
     road.change(phone.app, 'OnDutyNotDriving', 1000);
     if (day !== 'a day') road.sign(phone.app);
-    await happens(road, phone.app);
+    await happens(road, phone.app, phone);
     await road.until('18:00');
 
     const days = heads.map((_, daysAgo) => daysAgo);
