@@ -82,3 +82,9 @@ test('between drives that an engine device reports, each change has its own minu
   }
   expect(formatInZone('HH:mm', timeOfNewStatus(app), zone)).toBe('20:08');
 });
+
+test('a rest that an engine device has reported to the second is not a minute short', () => {
+  const app = logAt('21 06:03', 'ON 0:00', { minutes: 1 });
+  app.cache.add(event(DutyStatusLogEvent, { status: 'OffDuty', time: at('20 20:03') + 40_000 }));
+  expect(formatInZone('HH:mm:ss', timeOfNewStatus(app), zone)).toBe('06:04:00');
+});
