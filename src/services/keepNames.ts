@@ -34,8 +34,6 @@ interface Leaving {
   readonly day?: number;
   /** All pairings as they stood until now. */
   readonly pairings?: readonly DriverCodriver[];
-  /** The last instant for which that is known. */
-  readonly until?: number;
 }
 
 /**
@@ -74,7 +72,7 @@ function leavingWith(
   if (entity instanceof DriverCodriver && (isGone || entity.accepted === false)) {
     // The cache's record says no already: the pairing stood until then.
     const link = isGone ? entity : Object.assign(entity.copy(), { accepted: null });
-    return endOfPairing(surroundings, link, isDriver);
+    return endOfPairing(surroundings, link);
   }
   return null;
 }
@@ -90,11 +88,7 @@ function deliveredOn({ cache, dates }: NameSurroundings, { time, timezone }: Dri
   return { said, day: startOfDate(date, zone) };
 }
 
-function endOfPairing(
-  { account, cache, keys }: NameSurroundings,
-  link: DriverCodriver,
-  isDriver: boolean,
-): Leaving | null {
+function endOfPairing({ account, cache }: NameSurroundings, link: DriverCodriver): Leaving | null {
   const others = cache.list(DriverCodriver).filter(({ id }) => id !== link.id);
   const pairings = [...others, link];
   const remaining = pairingsInForce(others, account.driverUuid());
@@ -102,21 +96,25 @@ function endOfPairing(
     ({ codriverUuid }) => !remaining.some((pairing) => pairing.codriverUuid === codriverUuid),
   );
   if (!ended) return null;
-  const said = [{ codriverName: fullName(ended.codriverFirstName, ended.codriverLastName) }];
-  // A phone that was off learns late of it: it answers for the time until it was last in use.
-  const lastContact = isDriver ? null : keys.getLong('SyncManager.lastSyncComplete');
-  if (lastContact === null) return { said, pairings };
-  return { said, pairings, until: Math.max(lastContact + hourMs, cache.latestDutyStatus()?.time ?? 0) };
+  return { said: [{ codriverName: fullName(ended.codriverFirstName, ended.codriverLastName) }], pairings };
+}
+
+/** A phone that was off learns late of what others do: it answers for the time until it was last in use. */
+function lastInUse({ cache, keys }: NameSurroundings): number {
+  const lastContact = keys.getLong('SyncManager.lastSyncComplete') ?? Number.POSITIVE_INFINITY;
+  return Math.max(lastContact + hourMs, cache.latestDutyStatus()?.time ?? 0);
 }
 
 /** Stores the heads that lack such a name, or have it still though the driver has taken it out of their day. */
 function storeNames(
-  { cache, dates }: NameSurroundings,
+  surroundings: NameSurroundings,
   heads: DayHeads,
-  { day, pairings, said, until = Number.POSITIVE_INFINITY }: Leaving,
+  { day, pairings, said }: Leaving,
   isDriver: boolean,
 ): void {
   if (said.length === 0) return;
+  const { cache, dates } = surroundings;
+  const until = isDriver ? Number.POSITIVE_INFINITY : lastInUse(surroundings);
   const zone = dates.getTerminalTimeZone();
   const keptDays = Array.from({ length: cache.minDays }, (_, daysAgo) => dates.dayStartDaysAgo(daysAgo));
   for (const dayStart of day === undefined ? keptDays : [day]) {

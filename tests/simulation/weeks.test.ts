@@ -129,7 +129,7 @@ async function live(seed: number): Promise<void> {
       const drive = truth.drives.at(-1);
       const arrival = phone.app.cache.list(DutyStatusLogEvent)[0];
       if (!drive || !arrival) return;
-      const tooMany = random.whole(1, 9);
+      const tooMany = Math.min(random.whole(1, 9), drive.miles);
       drive.miles -= tooMany;
       odometer -= tooMany;
       phone.app.cache.update(Object.assign(arrival.copy(), { odometer }));
