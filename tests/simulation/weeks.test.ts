@@ -37,7 +37,8 @@ async function live(seed: number): Promise<void> {
   const exchangeAll = async () => {
     await time.pass(2 * minuteMs);
     for (const { app } of running()) app.sync.syncAll();
-    await time.pass(2 * minuteMs);
+    // A phone that has just come back may take longer than four minutes.
+    await time.pass(10 * minuteMs);
   };
   const connectAll = async () => {
     for (const one of phones) {
