@@ -193,7 +193,10 @@ test('who chooses by keyboard goes on where he was', async ({ page }) => {
   await page.keyboard.press('Enter');
   await expect(page.getByRole('dialog', { name: 'Status' })).toBeVisible();
   await chooserIsUp(page);
-  for (const key of ['Tab', 'Tab', 'Tab', 'ArrowDown', 'Shift+Tab', 'Enter']) await page.keyboard.press(key);
+  for (const key of ['Tab', 'Tab', 'Tab', 'ArrowDown']) await page.keyboard.press(key);
+  // For a frame the choice before can still be reached, faster than by any hand.
+  await expect(page.getByRole('radio', { name: 'Off Duty' })).toHaveAttribute('tabindex', '-1');
+  for (const key of ['Shift+Tab', 'Enter']) await page.keyboard.press(key);
   await expect(row(page, 'status')).toContainText('Sleeper Berth');
   await expect(opener(page, 'status')).toBeFocused();
 });
