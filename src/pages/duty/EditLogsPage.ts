@@ -13,6 +13,7 @@ import { validationPanel } from '../../ui/fields/ValidationPanel.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { followToday } from '../../ui/forms/followToday.ts';
 import { unitOfTyped } from '../../ui/forms/units.ts';
+import { selectedLog } from '../../ui/records/selectedLog.ts';
 import { alert } from '../../ui/shell/popups.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
 import { alertOfDuplicate } from './alertOfDuplicate.ts';
@@ -82,9 +83,8 @@ export class EditLogsPage extends FormPage {
   }
 
   #openDay(): void {
-    const { cache, dates, driverLogs, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } =
-      this.app;
-    const log = driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
+    const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
+    const log = selectedLog(this.app);
     const day = hos.logDay(log.time ?? 0, log.timezone);
     selectedDutyStatusEvents.setEvents(day.history);
     const before = day.history.filter(({ time }) => time < day.start);

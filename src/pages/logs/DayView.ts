@@ -4,8 +4,9 @@ import { DriverLog } from '../../records/index.ts';
 import { show, showNote } from '../../ui/binder.ts';
 import { followToday } from '../../ui/forms/followToday.ts';
 import { LivePage } from '../../ui/forms/LivePage.ts';
+import { selectedLog } from '../../ui/records/selectedLog.ts';
 import { scrollTop } from '../../ui/shell/PageShell.ts';
-import { judgeLog, type SelectedDay, selectedLog } from './selectedDay.ts';
+import { judgeLog, type SelectedDay } from './selectedDay.ts';
 
 /** The selected day with its graph and totals. It follows the records and the day. */
 export abstract class DayView extends LivePage {

@@ -1,6 +1,7 @@
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { recordRows } from '../../ui/records/recordRows.ts';
-import { recordsOfLog, selectedLog } from './selectedDay.ts';
+import { selectedLog } from '../../ui/records/selectedLog.ts';
+import { recordsOfLog } from './selectedDay.ts';
 
 /** Everything recorded on the selected day, changes of duty status included. */
 export class ShowAllLogEvents extends ListPage {

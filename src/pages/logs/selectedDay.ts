@@ -23,10 +23,6 @@ export interface SelectedDay {
   readonly periods: readonly LogEventItem[];
 }
 
-/** The log of the selected day. A signed one keeps the clock on which it was signed, and all that is shown goes by that. */
-export const selectedLog = ({ dates, driverLogs }: AppServices): DriverLog =>
-  driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone());
-
 /**
  * Latest first. It goes on to the end of today, too: a record may follow a change whose time was rounded up. One that was
  * made at the instant of a change came after it.

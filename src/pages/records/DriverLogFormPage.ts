@@ -4,6 +4,7 @@ import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row } from '../../ui/forms/formOf.ts';
 import { RecordPage, type RecordView } from '../../ui/forms/RecordPage.ts';
 import { readingRow } from '../../ui/forms/units.ts';
+import { selectedLog } from '../../ui/records/selectedLog.ts';
 
 /** The header of a day's log. */
 export class DriverLogFormPage extends RecordPage<DriverLog> {
@@ -24,8 +25,7 @@ export class DriverLogFormPage extends RecordPage<DriverLog> {
   #shown = new DriverLog();
 
   protected open(): DriverLog {
-    const { dates, driverLogs } = this.app;
-    return driverLogs.getOrCreateLog(dates.selectedDayStart(), dates.getTerminalTimeZone()).copy();
+    return selectedLog(this.app).copy();
   }
 
   protected override fill(log: DriverLog): void {
