@@ -11,17 +11,17 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
+import { addReported } from '../services/changeTimes.ts';
 import type { DateManager } from '../services/DateManager.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
 import type { LogCache } from '../services/LogCache.ts';
+import { toLogEvent } from '../services/notificationEvents.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import type { Stores } from '../services/unsentRecords.ts';
 import { dayMs, hourMs } from '../time/zones.ts';
-import { addReported } from './addReported.ts';
-import { toLogEvent } from './notificationEvents.ts';
 import type { SyncManager } from './SyncManager.ts';
 
 /** What it needs of the other services. */

@@ -5,9 +5,9 @@ import {
   VehicleInspectionLogEvent,
   vehicleIcon,
 } from '../../records/index.ts';
+import { timeOfNewStatus } from '../../services/changeTimes.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
-import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { openNewRecord } from '../../ui/records/recordForms.ts';
 import { showRecordSheet } from '../../ui/records/recordSheets.ts';

@@ -14,8 +14,8 @@ import {
   RegionTables,
   statusTitle,
 } from '../../records/index.ts';
-import { makeRoom } from '../../sync/addReported.ts';
-import { isReported } from '../../sync/notificationEvents.ts';
+import { makeRoom, timeOfNewStatus } from '../../services/changeTimes.ts';
+import { isReported } from '../../services/notificationEvents.ts';
 import { endOfDayInZone, quarterHour, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
@@ -25,7 +25,6 @@ import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
 import { latestReading, presentPlace } from '../../ui/forms/hereAndNow.ts';
-import { timeOfNewStatus } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
 import { timeRow } from '../../ui/forms/times.ts';

@@ -7,21 +7,21 @@ import {
   DutyStatusNotification,
   FuelLogEvent,
 } from '../../records/index.ts';
+import { addReported, timeOfNewStatus } from '../../services/changeTimes.ts';
 import { DateManager } from '../../services/DateManager.ts';
 import { DriverSettingManager } from '../../services/DriverSettingManager.ts';
 import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
+import { toLogEvent } from '../../services/notificationEvents.ts';
 import { RecapManager } from '../../services/RecapManager.ts';
 import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
-import { addReported } from '../../sync/addReported.ts';
-import { toLogEvent } from '../../sync/notificationEvents.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { dayMs, hourMs, minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
-import { timeOfNewRecord, timeOfNewStatus } from './proposedTimes.ts';
+import { timeOfNewRecord } from './proposedTimes.ts';
 
 interface Log {
   readonly resolution: '15 Minute' | '1 Minute';
-  /** An engine device reports when the truck moves and stops, so the driver never taps "Driving". */
+  /** An engine device reports when the truck moves and stops, so the driver need not tap "Driving". */
   readonly hasDevice: boolean;
 }
 
@@ -168,7 +168,7 @@ class WorkingLife {
       this.#report(status === 'Driving' ? status : 'OnDutyNotDriving');
       this.#pass(this.#random.whole(1000, minuteMs));
     }
-    if (!isNoticed || isResting(status)) this.#tap(status, before);
+    if (!isNoticed || isResting(status) || this.#random.chance(0.3)) this.#tap(status, before);
     if (isNoticed) this.#pass(2 * minuteMs);
     this.#expectPresent();
   }
@@ -197,7 +197,8 @@ class WorkingLife {
   }
 
   #enterReport(status: DutyStatus, time: number): void {
-    const notification = new DutyStatusNotification({ id: time % hourMs, time, timezone: zone, status });
+    const id = 2 ** 50 + (time % hourMs);
+    const notification = new DutyStatusNotification({ id, time, timezone: zone, status });
     const reported = toLogEvent(notification, driverUuid);
     if (reported) addReported(this.#phone.cache, reported);
     this.#tell(`${status} is reported`, time);

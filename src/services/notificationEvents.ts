@@ -3,6 +3,7 @@ import {
   DutyStatusNotification,
   IdGenerator,
   type LogEvent,
+  type Long,
   type Notification,
   StateLineLogEvent,
   StateLineNotification,
@@ -11,8 +12,9 @@ import { truncateToMinute } from '../time/zones.ts';
 
 /** The same on every phone of the driver, so that the server knows their events for one. */
 function eventUuid({ id, time }: Notification, driverUuid: string): string {
-  const digits = [time, id].map((number) => (number ?? 0).toString(16).toUpperCase());
-  return IdGenerator.idWith(driverUuid, digits.join('').padStart(20, '0').slice(-20));
+  const hex = (number: Long | null) => (number ?? 0).toString(16).toUpperCase();
+  // Of a long id there is room for the end only: `isReported` needs the whole time.
+  return IdGenerator.idWith(driverUuid, `${hex(time)}${hex(id).slice(-9)}`.padStart(20, '0'));
 }
 
 /** Whether the change came from a notification, and still has the minute that this named. */
@@ -25,7 +27,13 @@ export function isReported({ time, uuid }: LogEvent): boolean {
 /** What the driver's log says of a notification once it is accepted; null where it says nothing. */
 export function toLogEvent(notification: Notification, driverUuid: string) {
   const { time, timezone } = notification;
-  const identity = { assetUuid: driverUuid, uuid: eventUuid(notification, driverUuid), time, timezone };
+  const identity = {
+    assetUuid: driverUuid,
+    uuid: eventUuid(notification, driverUuid),
+    // Hours are counted in whole minutes, so seconds would be missing in the totals.
+    time: time && truncateToMinute(time),
+    timezone,
+  };
   if (notification instanceof DutyStatusNotification) {
     const { odometer, odometerUnits, status, city, state, latitude, longitude } = notification;
     const details = { odometer, odometerUnits, status, city, state, latitude, longitude };

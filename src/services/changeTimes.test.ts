@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { inTimeOrder } from '../hos/duty.ts';
+import { changes } from '../hos/testing/logDays.ts';
+import {
+  type DutyStatus,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  type Long,
+  shortStatus,
+} from '../records/index.ts';
+import { formatInZone } from '../time/formats.ts';
+import { minuteMs } from '../time/zones.ts';
+import { addReported, timeOfNewStatus } from './changeTimes.ts';
+import { toLogEvent } from './notificationEvents.ts';
+import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
+
+/** A phone whose log has these taps from then on: "DR 0:17 SB 0:00". */
+function phoneWith(taps: string, start: string): TestPhone {
+  const phone = new TestPhone();
+  for (const { status, time } of inTimeOrder(changes(taps, at(start), zone)))
+    phone.cache.add(event(DutyStatusLogEvent, { status, time }));
+  return phone;
+}
+
+const reported = (status: DutyStatus, time: string, id: Long = 5) =>
+  toLogEvent(
+    new DutyStatusNotification({ id, time: at(time), timezone: zone, status }),
+    driverUuid,
+  ) as DutyStatusLogEvent;
+
+function timeOfTap({ cache, clock }: TestPhone, now: string, { minutes = 15, limit = '' } = {}): string {
+  clock.advance(at(now) - clock.now());
+  const step = minutes * minuteMs;
+  const dates = { roundTime: (time: number) => Math.round(time / step) * step };
+  const hos = { nextViolation: () => (limit ? at(limit) : null) };
+  return formatInZone('HH:mm', timeOfNewStatus({ cache, clock, dates, hos }), zone);
+}
+
+test.each<[name: string, log: string, now: string, time: string, more?: Parameters<typeof timeOfTap>[2]]>([
+  ['a change takes the nearest quarter of an hour', 'ON 0:00', '20 20:07', '20:00'],
+  ['which may lie ahead', 'ON 0:00', '20 20:08', '20:15'],
+  ['or on the next day', 'ON 0:00', '20 23:53', '00:00'],
+  ['or the minute, as the driver has chosen', 'ON 0:00', '20 20:08', '20:08', { minutes: 1 }],
+
+  [
+    'where another change has the quarter, it takes the present minute',
+    'ON 0:15 DR 0:00',
+    '20 18:17',
+    '18:17',
+  ],
+  ['or the one after a change that lies ahead', 'ON 0:15 DR 0:00', '20 18:09', '18:16'],
+  ['whichever way it came there', 'ON 0:15 DR 0:01 ON 0:00', '20 18:10', '18:17'],
+  ['also in a log by minutes', 'ON 0:17 DR 0:00', '20 18:17', '18:18', { minutes: 1 }],
+  ['a change that is stored for later is of no concern', 'ON 0:30 DR 0:00', '20 18:09', '18:15'],
+
+  ['a rest keeps its quarters', 'DR 0:15 SB 0:00', '21 04:18', '04:15'],
+  ['also one that began off the quarters', 'DR 0:17 SB 0:00', '21 04:12', '04:17'],
+  ['and its part in the berth', 'DR 0:15 OF 0:02 SB 0:00', '21 02:18', '02:17'],
+  ['a log by minutes gives none away', 'DR 0:17 SB 0:00', '21 04:16', '04:16', { minutes: 1 }],
+  ['but that for which the rest had to wait', 'DR 0:16 ON 0:01 SB 0:00', '21 04:16', '04:17', { minutes: 1 }],
+
+  ['a drive is not rounded past its limit', 'DR 0:00', '21 04:54', '04:54', { limit: '21 04:59' }],
+  ['nor is a start rounded up to it', 'ON 0:00', '21 04:54', '04:54', { limit: '21 05:00' }],
+  ['a later limit is of no concern', 'DR 0:00', '21 04:54', '05:00', { limit: '21 05:01' }],
+])('%s', (_name, log, now, time, more) => {
+  expect(timeOfTap(phoneWith(log, '20 18:00'), now, more)).toBe(time);
+});
+
+test.each([5, 2 ** 40, 2n ** 63n - 1n])(
+  'beside reports of an engine device each tap has its own minute, whatever id they have: %s',
+  (id) => {
+    const phone = phoneWith('ON 0:45 DR 0:00', '20 18:00');
+    phone.cache.add(reported('Driving', '20 18:41:20', id));
+    expect(timeOfTap(phone, '20 20:08')).toBe('20:08');
+  },
+);
+
+test('a report has the uuid under which phones and servers know it already', () => {
+  expect(reported('Driving', '20 08:15:20').uuid).toBe('NZDANZC=-0000000018F96246A405');
+});
+
+test.each<[name: string, taps: string, status: DutyStatus, time: string, log: string]>([
+  ['"On Duty" comes before the drive', 'OF 2:15 ON 0:00', 'Driving', '08:08', 'OF 06:00 ON 08:07 DR 08:08'],
+  ['also in its minute', 'OF 2:15 ON 0:00', 'Driving', '08:15', 'OF 06:00 ON 08:14 DR 08:15'],
+  ['if that is free', 'ON 2:07 OF 0:08 ON 0:00', 'Driving', '08:08', 'ON 06:00 ON 08:06 OF 08:07 DR 08:08'],
+  ['but not from further away', 'OF 2:30 ON 0:00', 'Driving', '08:21', 'OF 06:00 DR 08:21 ON 08:30'],
+  ['nor where it was not rounded', 'OF 2:13 ON 0:00', 'Driving', '08:08', 'OF 06:00 DR 08:08 ON 08:13'],
+  ['a rest alone stays', 'DR 2:15 OF 0:00', 'Driving', '08:08', 'DR 06:00 DR 08:08 OF 08:15'],
+  [
+    'unless it has the minute of the drive',
+    'ON 2:08 OF 0:00',
+    'Driving',
+    '08:08',
+    'ON 06:00 OF 08:07 DR 08:08',
+  ],
+
+  [
+    'a rest comes after the stop',
+    'DR 2:15 OF 0:00',
+    'OnDutyNotDriving',
+    '08:18',
+    'DR 06:00 ON 08:18 OF 08:19',
+  ],
+  ['also one in its minute', 'DR 2:15 SB 0:00', 'OffDuty', '08:15', 'DR 06:00 OF 08:15 SB 08:16'],
+  ['but not from further away', 'DR 2:15 OF 0:00', 'OnDutyNotDriving', '08:24', 'DR 06:00 OF 08:15 ON 08:24'],
+  [
+    'nor past the next change',
+    'DR 2:15 OF 0:04 SB 0:00',
+    'OnDutyNotDriving',
+    '08:18',
+    'DR 06:00 OF 08:15 ON 08:18 SB 08:19',
+  ],
+  ['work stays', 'DR 2:15 ON 0:00', 'OnDutyNotDriving', '08:18', 'DR 06:00 ON 08:15 ON 08:18'],
+  [
+    'a drive that was tapped in its minute stands for the report',
+    'ON 2:08 DR 0:00',
+    'Driving',
+    '08:08',
+    'ON 06:00 DR 08:08',
+  ],
+])('%s, whether it is reported once or twice: %s', (_name, taps, status, time, log) => {
+  const { cache } = phoneWith(taps, '20 06:00');
+  // A server that has forgotten the first sends it under another id.
+  for (const id of [1, 2]) {
+    const isStored = addReported(cache, reported(status, `20 ${time}:40`, id));
+    if (id === 2) expect(isStored).toBe(false);
+    const stored = inTimeOrder(cache.dutyStatusEvents());
+    expect(
+      stored.map((one) => `${shortStatus(one.status)} ${formatInZone('HH:mm', one.time, zone)}`).join(' '),
+    ).toBe(log);
+  }
+});
+
+test('what was reported gives way to no other report', () => {
+  const { cache } = new TestPhone();
+  addReported(cache, reported('OnDutyNotDriving', '20 08:15'));
+  addReported(cache, reported('Driving', '20 08:10'));
+  expect(cache.dutyStatusEvents().map(({ status }) => status)).toEqual(['OnDutyNotDriving', 'Driving']);
+});
