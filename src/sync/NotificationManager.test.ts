@@ -14,17 +14,19 @@ import { NotificationManager } from './NotificationManager.ts';
 import { SyncPhone } from './testing/SyncPhone.ts';
 
 let phone: SyncPhone;
+let settings: DriverSettingManager;
 let notifications: NotificationManager;
 let lastSync: number | null;
 
 beforeEach(() => {
   phone = new SyncPhone();
   lastSync = phone.clock.now();
+  settings = new DriverSettingManager(phone);
   notifications = new NotificationManager({
     ...phone,
     account: Object.assign(phone.account, { reLogin: phone.reLogin }),
     dates: { getTerminalTimeZone: () => zone },
-    settings: new DriverSettingManager(phone),
+    settings,
     sync: { isSyncInProgress: () => false, lastSyncComplete: () => lastSync },
   });
 });
@@ -57,13 +59,23 @@ describe('what the server notices', () => {
     expect(phone.cache.list(LogEvent)).toHaveLength(entered);
   });
 
-  test('is entered into the log in the name of the driver', () => {
+  test('is entered into the log in the name of the driver, to the minute', () => {
     choose('Automatic');
-    fetch(status('20 08:15', { city: 'Omaha', odometer: 7 }), stateLine('20 09:00'));
+    fetch(status('20 08:15:40', { city: 'Omaha', odometer: 7 }), stateLine('20 09:00'));
     expect(phone.cache.list(LogEvent)).toMatchObject([
       { assetUuid: driverUuid, stateEntering: 'IA', time: at('20 09:00') },
-      { assetUuid: driverUuid, status: 'Driving', city: 'Omaha', odometer: 7, timezone: zone },
+      { assetUuid: driverUuid, status: 'Driving', time: at('20 08:15'), city: 'Omaha', odometer: 7 },
     ]);
+  });
+
+  test('is asked for since the last answer, whatever the driver has tapped, but not what he has logged by hand', () => {
+    const tap = (time: string) => phone.cache.add(event(DutyStatusLogEvent, { time: at(time) }));
+    tap('20 08:00');
+    fetch();
+    tap('20 11:55');
+    expect(fetch()[0]).toBe(at('20 08:00'));
+    for (const way of ['Manual', 'Automatic']) settings.setSetting('automatic.logging', way);
+    expect(fetch()[0]).toBe(at('20 11:55'));
   });
 
   test('does not come again when the driver has refused it', () => {

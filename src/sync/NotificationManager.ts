@@ -118,12 +118,17 @@ export class NotificationManager implements RepeatingTask {
         ({ status, odometer, odometerUnits: unit } = notification);
       }
     }
-    // A quarter-hour log enters a change up to minutes ahead, and what happens until then is news.
-    const event = cache.dutyStatusAt(clock.now());
+    const heard = this.#lastHeard();
+    const oldest = clock.now() - firstPeriod;
+    const chosen = cache.driverSetting('automatic.logging')?.lastModified ?? 0;
+    // What came up since is news, whatever the driver has tapped meanwhile. But what he has logged by hand, before he chose
+    // to be told, must not be entered again.
+    const isInTouch = heard.at > chosen && heard.until > oldest;
+    const event = cache.dutyStatusAt(isInTouch ? heard.until : clock.now());
     if (event && isLater(event.time, dutyTime)) status = event.status;
     if (event && isLater(event.time, time)) ({ time, odometer, odometerUnits: unit } = event);
     return {
-      time: Math.max(time ?? clock.now() - firstPeriod, this.#lastReceivedTime()),
+      time: Math.max(time ?? oldest, heard.until),
       status: status ?? 'OffDuty',
       odometer: time === null ? 0 : odometer,
       unit: unit ?? defaultUnit,
@@ -147,7 +152,7 @@ export class NotificationManager implements RepeatingTask {
           remote.call(
             'getNotificationsSince',
             [time, zone, status, odometer, unit],
-            (notifications) => this.#onNotifications(notifications ?? []),
+            (notifications) => this.#onNotifications(notifications ?? [], time),
             (error) => this.#onError(error),
           );
         });
@@ -158,19 +163,23 @@ export class NotificationManager implements RepeatingTask {
     }
   }
 
-  #onNotifications(notifications: readonly Notification[]): void {
+  #onNotifications(notifications: readonly Notification[], since: number): void {
     console.info(`syncNotifications() returned successfully with ${notifications.length}`);
     const applied = notifications.filter((notification) => this.applyNotification(notification));
     // What could not be stored is asked for again.
-    if (notifications.length === 0 || applied.length < notifications.length) return;
-    const newest = Math.max(this.#lastReceivedTime(), ...notifications.map(({ time }) => time ?? 0));
+    if (applied.length < notifications.length) return;
+    const { clock, stores } = this.#with;
+    const times = notifications.map(({ time }) => time ?? 0);
     // The driver may delete what came, and it must not come again.
-    const { live } = this.#with.stores;
-    live.put(new SyncLog({ entityType: Notification.type, lastSyncSuccess: newest }));
+    const lastSyncSuccess = Math.max(since, this.#lastHeard().until, ...times);
+    const lastSyncAttempt = clock.now();
+    stores.live.put(new SyncLog({ entityType: Notification.type, lastSyncSuccess, lastSyncAttempt }));
   }
 
-  #lastReceivedTime(): number {
-    return this.#with.stores.live.find(SyncLog, Notification.type)?.lastSyncSuccess ?? 0;
+  /** When the server has last answered, and up to when it had noticed something by then. */
+  #lastHeard(): { at: number; until: number } {
+    const heard = this.#with.stores.live.find(SyncLog, Notification.type);
+    return { at: heard?.lastSyncAttempt ?? 0, until: heard?.lastSyncSuccess ?? 0 };
   }
 
   /** The record that the driver may add for it. Once that is stored, the notification is done with. */
