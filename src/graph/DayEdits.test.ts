@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { distanceDriven } from '../hos/distance.ts';
 import { inTimeOrder } from '../hos/duty.ts';
+import { speedViolations } from '../hos/recordChecks.ts';
 import { changes } from '../hos/testing/logDays.ts';
 import { type DutyStatus, shortStatus } from '../records/index.ts';
 import { formatInZone } from '../time/formats.ts';
@@ -122,6 +124,20 @@ test('a change in another truck has no odometer of the one before', () => {
     return odometer;
   });
   expect(added).toEqual([1000, null, null]);
+});
+
+test('a break that was forgotten leaves the miles on both sides of it', () => {
+  const start = startOfDayInZone(autumnDay, zone);
+  const log = inTimeOrder(changes('DR 8:00 OF 16:00', start - 4 * hourMs, zone));
+  for (const [index, event] of log.entries()) event.odometer = 1000 + 480 * index;
+  const [evening, ...events] = log;
+  const day = { start, zone, end: endOfDayInZone(start, zone), statusAtStart: 'Driving', events } as const;
+  const edits = new DayEdits(day, () => null, 15, undefined, [], evening && [evening]);
+  edits.addEventAt(1, 'OffDuty');
+  edits.addEventAt(1.5, 'Driving');
+  const all = [...log, ...edits.addedEvents];
+  expect(distanceDriven(start, day.end, all, 'MILE')).toBeCloseTo((480 * 3.5) / 7.5);
+  expect(speedViolations(all, 75, false)).toEqual([]);
 });
 
 test('nothing is moved or added ahead of time, but what lies there already can come forward', () => {

@@ -1,4 +1,5 @@
-import { type DutyEvent, halfStep } from '../hos/duty.ts';
+import { lastReadBefore } from '../hos/distance.ts';
+import type { DutyEvent } from '../hos/duty.ts';
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { minuteMs, setTimeOfDayInZone } from '../time/zones.ts';
@@ -32,6 +33,8 @@ export class DayEdits {
     /** What lies further ahead can't be entered yet. */
     private readonly latestTime = () => Number.POSITIVE_INFINITY,
     private readonly changesOfVehicle: readonly number[] = [],
+    /** The log before that day, for its odometers. */
+    private readonly earlier: readonly DutyEvent[] = [],
   ) {
     this.#events = [...loaded.events];
   }
@@ -153,17 +156,12 @@ export class DayEdits {
     const after = this.#events.find((event) => event.time >= time);
     const [first, second] = status === 'Driving' ? [after, before] : [before, after];
     const neighbour = first && first.status !== 'Driving' ? first : second;
-    if (neighbour) {
-      const { city, state, odometer, odometerUnits, latitude, longitude } = neighbour;
-      const place = { city, state, latitude, longitude };
-      // The time may be rounded to before the driver took the other vehicle.
-      const isOther = this.changesOfVehicle.some(
-        (pickup) => pickup <= time + halfStep !== pickup <= neighbour.time,
-      );
-      return isOther ? place : { ...place, odometer, odometerUnits };
-    }
-    const place = this.lastKnownPlace();
-    return place === null ? {} : { city: place.city, state: place.state };
+    const { latitude = null, longitude = null } = neighbour ?? {};
+    const { city = null, state = null } = neighbour ?? this.lastKnownPlace() ?? {};
+    // The odometer of a later stop would put all miles of the drive before this change.
+    const read = lastReadBefore(time, [...this.earlier, ...this.#events], this.changesOfVehicle);
+    const { odometer = null, odometerUnits = null } = read ?? {};
+    return { city, state, latitude, longitude, odometer, odometerUnits };
   }
 
   /**

@@ -37,10 +37,27 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
   ['one that was mistyped after it', 'DR 8:00 1000, OF 10:00 112, DR 12:00 1120, OF 13:00 1180', 180],
   ['readings on each morning', 'ON 6:00 1000, DR 7:00 1000, ON 9:00 1000, OF 9:15 1000, ON 30:00 1120', 120],
   ['a move in the yard', 'DR 8:00 1000, OF 8:10 1000, ON 30:00 1000, DR 31:00 1000, OF 33:00 1120', 0],
+  [
+    'stops at which it was left as proposed',
+    'DR -4:00 1000, OF -1:00 1000, ON -0:30 1000, DR 0:00 1000, ON 2:00 1000, DR 3:00 1000, OF 5:00 1420',
+    240,
+  ],
   ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
   ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],
   ['a truck that was read at work only', 'OF 5:00 1120, ON 6:00 72830, DR 7:00 -, OF 9:00 72950', 120, 5.9],
   ['one that was not read there either', 'OF 5:00 1120, ON 6:00 1120, DR 7:00 -, OF 9:00 72950', 0, 5.9],
+  [
+    'one that was read before it was taken',
+    'OF 5:00 1120, ON 6:00 72830, DR 7:00 -, OF 9:00 72950',
+    120,
+    6.1,
+  ],
+  [
+    'the same after an evening in the yard',
+    'DR 1:00 1120, OF 1:10 1120, ON 6:00 72830, DR 7:00 72830',
+    0,
+    6.1,
+  ],
   ['a truck that was picked up before the drive was rounded back', 'DR 8:00 1000, OF 10:00 1120', 120, 8.1],
   ['a truck that was picked up before the stop was rounded on', 'DR 8:00 1000, OF 10:00 1120', 120, 9.9],
 ];

@@ -1,4 +1,5 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { quarterHour } from '../time/zones.ts';
 import { asCounted, type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';
@@ -24,6 +25,8 @@ export interface Reading {
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
   readonly driven: number;
   readonly counted: number;
+  /** The time at the wheel when this number was read first. */
+  readonly firstDriven: number;
   /** It is that of a vehicle which was picked up by then. */
   readonly latestPickup: number;
 }
@@ -31,6 +34,10 @@ export interface Reading {
 /** Nobody changes vehicles at the wheel, but the ends of a drive may have been rounded over a pick-up. */
 const mayHaveMoved = (start: number, end = Number.POSITIVE_INFINITY) => Math.min(halfStep, (end - start) / 2);
 
+/**
+ * The readings that somebody has made. Forms propose the last one: whoever leaves it so after a drive has read nothing. Only
+ * a vehicle that was moved in the yard can say the same.
+ */
 export function* readings(
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
@@ -42,9 +49,9 @@ export function* readings(
   let [driven, counted] = [0, 0];
   let last = null as Reading | null;
   for (const [index, change] of changes.entries()) {
-    const { time } = change;
+    const { status, time } = change;
     const before = changes[index - 1];
-    const [isDriving, wasDriving] = [change.status === 'Driving', before?.status === 'Driving'];
+    const [isDriving, wasDriving] = [status === 'Driving', before?.status === 'Driving'];
     let latestPickup = time;
     if (before && wasDriving) {
       driven += time - before.time;
@@ -52,11 +59,24 @@ export function* readings(
       latestPickup -= mayHaveMoved(before.time, time);
     }
     if (isDriving) latestPickup = time + mayHaveMoved(time, changes[index + 1]?.time);
+    // Who comes to work reads the vehicle that he is about to take.
+    else if (status === 'OnDutyNotDriving' && !wasDriving) latestPickup += quarterHour;
     const odometer = odometerInUnits(change, unit);
     if (odometer === null) continue;
-    // Forms propose the last reading. Where it was left as it stood, nobody has read the vehicle that is there by now.
-    if (!isDriving && last?.odometer === odometer) latestPickup = last.latestPickup;
-    last = { change, odometer, beginsDrive: isDriving && !wasDriving, driven, counted, latestPickup };
+    // One that was converted is proposed without its fraction.
+    const same = last && Math.abs(odometer - last.odometer) < 1 ? last : null;
+    const firstDriven = same?.firstDriven ?? driven;
+    if (driven - firstDriven > quarterHour) continue;
+    if (same && !isDriving) latestPickup = same.latestPickup;
+    last = {
+      change,
+      odometer,
+      beginsDrive: isDriving && !wasDriving,
+      driven,
+      counted,
+      firstDriven,
+      latestPickup,
+    };
     yield last;
   }
 }
@@ -73,11 +93,23 @@ export function lastRead(
   instant: number,
   events: readonly DutyStatusLogEvent[],
   changesOfVehicle: readonly number[],
-): DutyStatusLogEvent | null {
+): DutyEvent | null {
   const known = events.filter(({ time }) => (time ?? 0) <= instant);
   const last = [...readings(known, 'MILE')].at(-1);
   return last && !isOtherVehicle(last, { latestPickup: instant }, changesOfVehicle) ? last.change : null;
 }
+
+/** The same for a change of status at that time, which may be rounded to before the driver took the vehicle. */
+export const lastReadBefore = (
+  time: number,
+  events: readonly DutyStatusLogEvent[],
+  changesOfVehicle: readonly number[],
+): DutyEvent | null =>
+  lastRead(
+    time + halfStep,
+    events.filter((event) => (event.time ?? 0) < time),
+    changesOfVehicle,
+  );
 
 /**
  * What the odometers gained between two instants. A vehicle gains nothing while it stands, so the miles from one reading to
@@ -98,7 +130,7 @@ export function distanceDriven(
     if (reading.driven > driven && !isOtherVehicle(last ?? reading, reading, changesOfVehicle)) {
       const gain = reading.odometer - odometer;
       if (gain > 0) total += (gain * (reading.counted - counted)) / (reading.driven - driven);
-      // Forms propose the last reading. Where it was left as it stood, or mistyped, the next one tells the distance.
+      // Where it was left as it stood, or mistyped, the next one tells the distance.
       else if (!reading.beginsDrive) continue;
     }
     last = reading;

@@ -95,6 +95,7 @@ export class EditLogsPage extends FormPage {
       dates.timeResolutionMinutes(),
       () => latestChangeTime(this.app.clock.now()),
       cache.changesOfPowerUnit(),
+      before,
     );
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {

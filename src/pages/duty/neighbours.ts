@@ -1,5 +1,4 @@
-import { inUnits, lastRead } from '../../hos/distance.ts';
-import { halfStep } from '../../hos/duty.ts';
+import { inUnits, lastReadBefore } from '../../hos/distance.ts';
 import type { DutyStatusLogEvent } from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 
@@ -24,9 +23,8 @@ export function odometerQuestion(
 ): string | null {
   const { odometer, odometerUnits } = event;
   const { previous } = neighbours(cache, event);
-  const earlier = cache.dutyStatusEvents().filter(({ time }) => (time ?? 0) <= (previous?.time ?? 0));
-  // Another truck has an odometer of its own. It may have been taken after the time to which the change is rounded.
-  if (!lastRead((event.time ?? 0) + halfStep, earlier, cache.changesOfPowerUnit())) return null;
+  // Another truck has an odometer of its own.
+  if (!lastReadBefore(event.time ?? 0, cache.dutyStatusEvents(), cache.changesOfPowerUnit())) return null;
   const before = previous && inUnits(previous.odometer, previous.odometerUnits, odometerUnits);
   // One that was converted is proposed without its fraction.
   if (odometer === null || before === null || Math.abs(odometer - before) < 1) return null;

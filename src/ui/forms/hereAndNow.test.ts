@@ -43,6 +43,11 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
     'OF 10:00 1120, T1 5:00, T2 11:58, ON 12:00 72830',
     72_830,
   ],
+  [
+    'is that of a truck that was taken right after',
+    'OF 10:00 1120, T1 5:00, ON 11:30 72830, T2 11:34',
+    72_830,
+  ],
   ['is not what was left as it stood there', 'OF 10:00 1120, T1 5:00, T2 11:58, ON 12:00 1120', null],
   ['is that of the truck which he had by then', 'T1 5:00, DR 8:00 1000, T2 11:00', 1000, '09:00'],
 ])('the odometer that is proposed %s', (_name, log, reading, at) => expect(proposed(log, at)).toBe(reading));

@@ -17,6 +17,7 @@ import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone
 import { formatInZone } from '../../time/formats.ts';
 import { dayMs, hourMs, minuteMs } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
+import { latestReading } from './hereAndNow.ts';
 import { timeOfNewRecord } from './proposedTimes.ts';
 
 interface Log {
@@ -39,6 +40,7 @@ class WorkingLife {
   #inBerthSince = 0;
   /** For which the phone has a reminder, until a break makes it void. */
   #mustStopAt = Number.POSITIVE_INFINITY;
+  #miles = 412_000;
 
   constructor(
     seed: number,
@@ -161,6 +163,8 @@ class WorkingLife {
     const before = this.#status;
     if (status === before) return;
     this.#expectPresent();
+    const hours = (this.#now - this.#since) / hourMs;
+    if (before === 'Driving') this.#miles += hours * (hours < 0.5 ? 30 : 60);
     this.#status = status;
     this.#since = this.#now;
     const isNoticed = this.log.hasDevice && [before, status].includes('Driving');
@@ -176,7 +180,10 @@ class WorkingLife {
   #tap(status: DutyStatus, before: DutyStatus): void {
     const { cache } = this.#phone;
     const time = timeOfNewStatus(this.#app);
-    const change = event(DutyStatusLogEvent, { time, status });
+    const proposed = latestReading(this.#app);
+    // Mostly he leaves the odometer as the form proposes it.
+    const odometer = this.#random.chance(0.8) ? proposed.odometer : Math.floor(this.#miles);
+    const change = event(DutyStatusLogEvent, { time, status, ...proposed, odometer });
     this.#expect(!cache.isDuplicateLogEvent(change), 'Duplicate Event!');
     cache.add(change);
     this.#tell(status, time);
