@@ -366,6 +366,8 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
   await expect(page.locator('[data-field="status"]')).toContainText('Driving');
   // What the other truck read says nothing of this one.
   await expect(page.locator('[data-field="odometer"] input')).toHaveValue('');
+  await done.click();
+  await expect(page.getByText('Odometer is required.')).toBeVisible();
 });
 
 test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {

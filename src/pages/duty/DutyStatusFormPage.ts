@@ -171,11 +171,22 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     this.#showDistance();
   }
 
-  /** Whether the change happens here and now, and has no place yet. */
+  /** Whether the change happens here and now. */
+  #isPresent({ time }: DutyStatusLogEvent): boolean {
+    return this.#isNew && Math.abs((time ?? 0) - this.app.clock.now()) <= quarterHour;
+  }
+
   #lacksPlace(): boolean {
-    const { city, time } = this.form.record;
-    const isNow = Math.abs((time ?? 0) - this.app.clock.now()) <= quarterHour;
-    return this.#isNew && isNow && isBlank(city);
+    const { record } = this.form;
+    return this.#isPresent(record) && isBlank(record.city);
+  }
+
+  /** Nobody has read the truck that was taken last: the first miles in it would be missing. */
+  #lacksReading(event: DutyStatusLogEvent): boolean {
+    const { cache } = this.app;
+    const isAsked = event.status === 'Driving' && !isReported(event) && this.#isPresent(event);
+    const hasReadings = cache.dutyStatusEvents().some(({ odometer }) => odometer !== null);
+    return isAsked && hasReadings && (event.odometer ?? latestReading(this.app).odometer) === null;
   }
 
   /** The phone knows anew where it is. */
@@ -190,7 +201,10 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const { record } = this.form;
     if (isBlank(record.city)) record.city = null;
     record.country ??= RegionTables.countryOfState(record.state);
-    if (!this.checkFields(record, this.checked)) return false;
+    const isComplete = this.checkFields(record, this.checked);
+    const lacksReading = this.#lacksReading(record);
+    if (lacksReading) this.view.validationPanel.addMessage('Odometer is required.', this.view.odometer);
+    if (!isComplete || lacksReading) return false;
 
     const question = odometerQuestion(cache, record);
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
