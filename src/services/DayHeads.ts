@@ -77,7 +77,7 @@ export class DayHeads {
     return { log, recorded, typed: [...new Set(heads.flatMap(({ typed }) => typed))] };
   }
 
-  /** Null where nobody has signed the day, or not the miles that it has by now. */
+  /** Null where nobody has signed the day, or not the miles, vehicles and loads that it has by now. */
   signed(dayStart: number, zone: string): DriverLog | null {
     const { cache, toCome } = this.#with;
     const heads = cache.driverLogsForDay(dayStart, zone);
@@ -86,6 +86,7 @@ export class DayHeads {
     const comments = heads.find((head) => !isBlank(head.comments))?.comments ?? null;
     const signed = Object.assign(heads[0].copy(), { comments });
     if (toCome.isAnything) return signed;
+    if (this.records.hasTakenSince(signed)) return null;
     const typed = heads.find((head) => this.typed.of(head).includes('driverDistance'));
     // On the clock by which they were signed.
     const present = typed ?? this.records.numbersOf(signed);

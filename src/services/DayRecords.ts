@@ -95,6 +95,18 @@ export class DayRecords {
     return this.#loadsIn(start, end).includes(null);
   }
 
+  /** Whether the driver has taken a vehicle or load on that day after he signed it: his signature knows nothing of it. */
+  hasTakenSince(log: DriverLog): boolean {
+    const { start, end } = this.dayOf(log);
+    const { cache } = this.#with;
+    const taken = [
+      ...cache.driverVehiclesInRange(start, end),
+      ...cache.driverCargoManifestsInRange(start, end),
+    ];
+    const signedAt = log.certificationTime ?? Number.POSITIVE_INFINITY;
+    return taken.some(({ pickupTime }) => (pickupTime ?? 0) > signedAt);
+  }
+
   /** What the odometers say. */
   numbersOf(log: DriverLog, { until, unit = this.#with.settings.distanceUnit() }: Reading = {}) {
     const { cache } = this.#with;

@@ -245,7 +245,7 @@ describe('the head of a day that goes on', () => {
     sign('20 11:58');
     correct(start, 1010);
     correct(arrival, 1250);
-    pickUp('B7', 'Trailer', '20 13:00');
+    pickUp('B7', 'Trailer', '20 11:00');
     expect(shownValues()).toEqual(['', 236, 1000, 1240]);
     enter({ beginningOdometer: 1009 });
     restart();
@@ -253,6 +253,19 @@ describe('the head of a day that goes on', () => {
     sign('20 18:00');
     expect(shownValues()).toEqual(['B7', 236, 1009, 1250]);
     expect(storedValues()).toEqual(shownValues());
+  });
+
+  test('is signed no longer once the driver takes a vehicle or load', () => {
+    const isSigned = () => logs.getOrCreateLog(today, zone).driverSignature !== null;
+    sign('20 05:55');
+    pickUp('B7', 'Trailer', '20 06:05');
+    expect([isSigned(), shownValues()?.[0]]).toEqual([false, 'B7']);
+    sign('20 06:10');
+    expect(isSigned()).toBe(true);
+    phone.cache.add(
+      new DriverCargoManifest({ cargoManifestUuid: 'L', driverUuid, pickupTime: at('20 06:15') }),
+    );
+    expect(isSigned()).toBe(false);
   });
 
   test('is taken at the terminal for which the driver works when he signs it', () => {
