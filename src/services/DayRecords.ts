@@ -24,12 +24,8 @@ interface Reading {
   readonly pairings?: readonly DriverCodriver[];
 }
 
-/** What a head says of one load. */
-export const namesOfLoad = (load: CargoManifest) => {
-  const head = new DriverLog();
-  head.setManifests([load]);
-  return { manifestNumbers: head.manifestNumbers, shipperAndProducts: head.shipperAndProducts };
-};
+/** What a head says of loads. */
+export const namesOfLoads = ['manifestNumbers', 'shipperAndProducts'] as const;
 
 /** Reads in the records of a day what the head of its log has to say. */
 export class DayRecords {
@@ -69,18 +65,20 @@ export class DayRecords {
 
   /** Where one is no longer on the phone, its name is among those that none of the others has. */
   #nameLoads(log: DriverLog, start: number, end: number): void {
-    const { cache } = this.#with;
-    const named = { ...log };
+    const named = log.copy();
     log.setManifests(this.#loadsIn(start, end).filter((load) => load !== null));
     if (!this.lacksLoad(start, end)) return;
-    const known = cache.list(CargoManifest).map(namesOfLoad);
-    for (const entry of ['manifestNumbers', 'shipperAndProducts'] as const) {
-      const unknown = without(
-        named[entry],
-        known.map((names) => names[entry]),
-      );
-      log[entry] = joined(', ', unknown, log[entry]);
-    }
+    for (const entry of namesOfLoads) log[entry] = joined(', ', this.unknownLoads(named, entry), log[entry]);
+  }
+
+  /** Which of these names in a head no load on the phone has. */
+  unknownLoads(log: DriverLog, entry: (typeof namesOfLoads)[number]): string {
+    const known = this.#with.cache.list(CargoManifest).map((load) => {
+      const head = new DriverLog();
+      head.setManifests([load]);
+      return head[entry];
+    });
+    return without(log[entry], known);
   }
 
   #loadsIn(start: number, end: number): (CargoManifest | null)[] {

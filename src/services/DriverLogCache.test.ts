@@ -357,13 +357,30 @@ describe('the head of a day that goes on', () => {
     });
   }
 
-  test('keeps the miles that the driver has typed where no odometer was read, on any phone', () => {
-    change('20 07:00', 'Driving', null);
-    change('20 12:00', 'OffDuty', null);
-    const miles = { driverDistance: 300, driverDistanceUnits: 'MILE' };
-    const both = { ...miles, vehicleDistance: 300, vehicleDistanceUnits: 'MILE' };
-    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...both }));
-    expect(shownValues()?.[1]).toBe(300);
+  test.each([null, 1000])(
+    'keeps the miles that the driver has typed where no odometer was read, on any phone (%s)',
+    (left) => {
+      change('20 07:00', 'Driving', left);
+      change('20 12:00', 'OffDuty', left);
+      const miles = { driverDistance: 300, driverDistanceUnits: 'MILE' };
+      const both = { ...miles, vehicleDistance: 300, vehicleDistanceUnits: 'MILE' };
+      receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...both }));
+      expect(shownValues()?.[1]).toBe(300);
+    },
+  );
+
+  test('is not taken for typed where it comes before the records that say the same', () => {
+    const numbers = {
+      driverDistance: 240,
+      vehicleDistance: 240,
+      beginningOdometer: 1000,
+      endingOdometer: 1240,
+    };
+    const head = { ...numbers, driverSignature: 'data:' };
+    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...head }));
+    change('20 07:00', 'Driving', 1000);
+    change('20 12:00', 'OffDuty', 1258);
+    expect(logs.getOrCreateLog(today, zone)).toMatchObject({ driverDistance: 258, driverSignature: null });
   });
 
   test('has what was typed on either of two phones that each made one, until it is put back', () => {
@@ -413,6 +430,14 @@ describe('the head of a day that goes on', () => {
       load('C', '13', 'Figs');
       remove('A');
       expect(named()).toEqual(['12, 14, 13', 'Pears, green - Acme, Figs - Acme, Figs - Acme']);
+    });
+
+    test('but not on a later day, though a phone that was off took it for open', () => {
+      phone.cache.add(phone.receive(new CargoManifest({ uuid: 'A', billNumber: '12' })), 'server');
+      load('B', '13', 'Figs');
+      const head = { manifestNumbers: '12, 13', shipperAndProducts: 'Figs - Acme' };
+      receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...head }));
+      expect(named()).toEqual(['13', 'Figs - Acme']);
     });
 
     test('also after a head that lacks it came from another phone', () => {

@@ -1,6 +1,6 @@
 import { DriverLog, isBlank, type RecordBase, shownNumber, valuesOf } from '../records/index.ts';
 import { joined } from '../records/texts.ts';
-import type { DayRecords } from './DayRecords.ts';
+import { type DayRecords, namesOfLoads } from './DayRecords.ts';
 import type { LogCache } from './LogCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 
@@ -110,18 +110,20 @@ export class TypedEntries {
 
   /** What the head itself tells to be the records' own: they may have been corrected since. */
   #surelyDerived(log: DriverLog): readonly Entry[] {
-    const { cache } = this.surroundings;
     const { start, end } = this.records.dayOf(log);
-    const hasReading = cache.dutyStatusEventsBetween(start, end).some(({ odometer }) => odometer !== null);
-    const { tractorNumbers, trailerNumbers, vehicleNumbers } = log;
+    const { beginningOdometer, endingOdometer, tractorNumbers, trailerNumbers, vehicleNumbers } = log;
+    // Its records may still be on their way.
+    const hasMiles = beginningOdometer !== endingOdometer || this.records.numbersOf(log).driverDistance > 0;
+    const lacksLoad = this.records.lacksLoad(start, end);
     const areVehicles = sorted(joined(', ', tractorNumbers, trailerNumbers)) === sorted(vehicleNumbers ?? '');
     return [
-      ...(hasReading && haveSameMiles(log.driverDistance, log.vehicleDistance)
+      ...(hasMiles && haveSameMiles(log.driverDistance, log.vehicleDistance)
         ? numbers.filter((entry) => log[entry] !== null)
         : []),
       ...(areVehicles ? (['tractorNumbers', 'trailerNumbers'] as const) : []),
-      // A name that no load on the phone has may be that of the one which is missing.
-      ...(this.records.lacksLoad(start, end) ? (['manifestNumbers', 'shipperAndProducts'] as const) : []),
+      // A name that no load on the phone has may be that of the one which is missing. One that a load has may come from a
+      // phone that did not know yet who hauls it.
+      ...namesOfLoads.filter((entry) => lacksLoad || this.records.unknownLoads(log, entry) === ''),
     ];
   }
 }

@@ -5,7 +5,7 @@ import { joined } from '../records/texts.ts';
 
 const asPart = (names: string | null) => `, ${names ?? ''}, `;
 
-export const isListed = (name: string | null, list: string | null) => asPart(list).includes(asPart(name));
+const isListed = (name: string | null, list: string | null) => asPart(list).includes(asPart(name));
 
 export function without(list: string | null, names: readonly (string | null)[]): string {
   let left = asPart(list);
