@@ -22,7 +22,7 @@ export class DayEdits {
   readonly addedEvents = new Set<DutyEvent>();
   readonly removedEvents = new Set<DutyEvent>();
   readonly #events: DutyEvent[];
-  readonly #listeners: (() => void)[] = [];
+  #listeners: (() => void)[] = [];
   #selected: DutyEvent | null = null;
 
   constructor(
@@ -60,6 +60,11 @@ export class DayEdits {
   /** Tells of each selection, of each step of a drag and of its end. */
   onSelection(listener: () => void): void {
     this.#listeners.push(listener);
+  }
+
+  /** Another page goes on with the corrections. */
+  forgetListeners(): void {
+    this.#listeners = [];
   }
 
   selectEvent(event: DutyEvent | null): void {

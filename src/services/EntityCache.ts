@@ -319,7 +319,7 @@ export class EntityCache {
 }
 
 /** A copy that was stored says what is stored, and counts as made from that. */
-function becomeLike(copy: StoredRecord, stored: StoredRecord): void {
+export function becomeLike(copy: StoredRecord, stored: StoredRecord): void {
   const state = originOf(stored);
   if (state) setOrigin(Object.assign(copy, state), state);
 }

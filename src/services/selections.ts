@@ -1,3 +1,4 @@
+import type { DayEdits } from '../graph/DayEdits.ts';
 import type {
   Address,
   CargoManifest,
@@ -79,15 +80,19 @@ export class SelectedLogEvents {
 /** The changes of duty status of the range that was shown last, in time order. */
 export class SelectedDutyStatusEvents {
   #events: readonly DutyStatusLogEvent[] | null = null;
+  /** The corrections on their graph that wait while the driver is at the records of one of them. */
+  edits: DayEdits | null = null;
 
   get events(): readonly DutyStatusLogEvent[] | null {
     return this.#events;
   }
   setEvents(events: readonly DutyStatusLogEvent[]): void {
     this.#events = events.toSorted((a, b) => latestFirst(b, a));
+    this.edits = null;
   }
   clear(): void {
     this.#events = null;
+    this.edits = null;
   }
 }
 

@@ -287,16 +287,54 @@ test('a day is corrected on the graph, judged at once, and stored with "Done"', 
   expect(await latest(3)).toEqual(['DR 14:15:00 Vega', 'OF 13:15:00 Adrian', lastChanges[2]]);
 });
 
-test('the graph shows again the change whose records were looked at, without the edits', async ({ page }) => {
+test('whoever looks at records goes on with what he has typed, and nothing is stored before "Done"', async ({
+  page,
+}) => {
   await open(page, 'EditLogsPage');
-  await page.getByRole('button', { name: 'Next' }).tap();
-  await box(page, 'comments').fill('Fog');
-  await page.getByRole('button', { name: 'More' }).tap();
-  await expect(field(page, 'headerTitle')).toHaveText('Driving Records');
-  await expect(box(page, 'comments')).toHaveValue('Fog');
-  await page.getByRole('button', { name: 'Cancel' }).tap();
-  await expect(title(page)).toHaveText('06:30 AM');
-  await expect(box(page, 'comments')).toHaveValue('');
+  const ofToday = () =>
+    app.evaluate(({ cache, dates }) =>
+      cache
+        .dutyStatusEventsBetween(dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0))
+        .slice(-3)
+        .map(({ city, comments }) => `${city} ${comments ?? ''}`.trim()),
+    );
+  const [third, second, first] = await ofToday();
+  const [city, comments] = [box(page, 'city'), box(page, 'comments')];
+  const more = page.getByRole('button', { name: 'More' });
+  await city.fill('Tucumcari');
+  for (let step = 0; step < 2; step++) await page.getByRole('button', { name: 'Next' }).tap();
+  await comments.fill('Fog');
+  await more.tap();
+  await expect(field(page, 'headerTitle')).toHaveText('On Duty Records');
+  await expect(comments).toHaveValue('Fog');
+  await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText('09:45 AM');
+  await expect(comments).toHaveValue('Fog');
+
+  await more.tap();
+  await comments.fill('Thick fog');
+  await field(page, 'addEventButton').tap();
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Fuel' }).tap();
+  await expect(title(page)).toHaveText('Fuel Record');
+  await tapHeader(page, 'Cancel');
+  await expect(comments).toHaveValue('Thick fog');
+  expect(await ofToday()).toEqual([third, second, first]);
+  await tapDone(page);
+  await expect(title(page)).toHaveText('09:45 AM');
+  await expect(comments).toHaveValue('Thick fog');
+  expect(await ofToday()).toEqual([`${third} Thick fog`, second, first]);
+  await comments.fill('Fog');
+  await tapDone(page);
+  await expect.poll(ofToday).toEqual([`${third} Fog`, second, 'Tucumcari']);
+
+  // What was left behind there is not found again.
+  await app.evaluate(({ history }) => history.goTo('EditLogsPage'));
+  await city.fill('Vega');
+  await more.tap();
+  await expect(title(page)).toHaveText('Duty Status');
+  for (const name of ['LogsPage', 'EditLogsPage'] as const)
+    await app.evaluate(({ history }, name) => history.goTo(name), name);
+  await expect(city).toHaveValue('Tucumcari');
 });
 
 test('after a change of units, a reading that is typed over has the unit that suits it', async ({ page }) => {

@@ -73,6 +73,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const dayStart = dates.selectedDayStart();
     const isPast = dayStart < dates.dayStartDaysAgo(0);
     const selected = selectedDutyStatusEvent.getSelected()?.copy();
+    // Whoever records something from here comes back to what he has typed.
+    if (selected && selected.id !== null) selectedDutyStatusEvent.setSelected(selected);
     // On the way here the driver may have picked up another truck. A report has a reading of its own.
     if (selected?.id === null && !isReported(selected)) Object.assign(selected, latestReading(this.app));
     return (

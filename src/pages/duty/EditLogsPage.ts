@@ -20,7 +20,7 @@ import { alertOfDuplicate } from './alertOfDuplicate.ts';
 import './EditLogsPage.css';
 import html from './EditLogsPage.html?raw';
 import { forgetPosition, PlaceEntry } from './PlaceEntry.ts';
-import { findDuplicate, findIncomplete, storeEdits } from './storeEdits.ts';
+import { findDuplicate, findIncomplete, storeEdits, takeStored } from './storeEdits.ts';
 
 const template = new Template('EditLogsPage', html);
 
@@ -86,17 +86,21 @@ export class EditLogsPage extends FormPage {
     const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
     const log = selectedLog(this.app);
     const day = hos.logDay(log.time ?? 0, log.timezone);
+    const { edits: begun } = selectedDutyStatusEvents;
     selectedDutyStatusEvents.setEvents(day.history);
     const before = day.history.filter(({ time }) => time < day.start);
     const events = day.events.map((event) => event.copy() as DutyEvent);
-    const edits = new DayEdits(
-      { ...day, events },
-      () => location.currentAddress,
-      dates.timeResolutionMinutes(),
-      () => latestChangeTime(this.app.clock.now()),
-      cache.changesOfPowerUnit(),
-      before,
-    );
+    const edits =
+      begun ??
+      new DayEdits(
+        { ...day, events },
+        () => location.currentAddress,
+        dates.timeResolutionMinutes(),
+        () => latestChangeTime(this.app.clock.now()),
+        cache.changesOfPowerUnit(),
+        before,
+      );
+    edits.forgetListeners();
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {
       if (graph.isDragging) return;
@@ -112,13 +116,16 @@ export class EditLogsPage extends FormPage {
     const opened = selectedDutyStatusEvent.getSelected();
     const openedId = opened && cache.findCached(opened)?.id;
     selectedDutyStatusEvent.clear();
-    edits.selectEvent(events.find(({ id }) => id === openedId) ?? events[0] ?? null);
+    if (begun) takeStored(this.app, begun);
+    edits.selectEvent(begun?.selected ?? events.find(({ id }) => id === openedId) ?? events[0] ?? null);
   }
 
-  /** The form also has the records that were made meanwhile. */
+  /** The form also has the records that were made meanwhile. What was corrected here waits. */
   #openSelected(): void {
-    this.app.selectedDutyStatusEvent.setSelected(this.#edits.selected);
-    this.app.history.goTo('DutyStatusFormPage');
+    const { history, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
+    selectedDutyStatusEvent.setSelected(this.#edits.selected);
+    if (this.#edits.hasChanges) selectedDutyStatusEvents.edits = this.#edits;
+    history.goTo('DutyStatusFormPage');
   }
 
   #showSelected(): void {

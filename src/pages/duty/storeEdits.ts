@@ -1,8 +1,9 @@
 import type { DayEdits } from '../../graph/DayEdits.ts';
 import type { DutyEvent } from '../../hos/duty.ts';
-import { IdGenerator, isBlank, RegionTables } from '../../records/index.ts';
+import { IdGenerator, isBlank, originOf, RegionTables } from '../../records/index.ts';
 import type { AccountService } from '../../services/AccountService.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
+import { becomeLike } from '../../services/EntityCache.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 
@@ -30,6 +31,17 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
       (other) => other !== event && truncateToMinute(other.time) === truncateToMinute(event.time),
     );
   return unsaved(edits).find(hasTwin) ?? null;
+}
+
+/** The selected change may have been stored in its form meanwhile, with all that was corrected here. */
+export function takeStored(
+  { cache }: Pick<Surroundings, 'cache'>,
+  { changedEvents, selected }: DayEdits,
+): void {
+  const stored = selected && cache.findCached(selected);
+  if (!stored || originOf(stored) === originOf(selected)) return;
+  becomeLike(selected, stored);
+  changedEvents.delete(selected);
 }
 
 /**
