@@ -337,6 +337,31 @@ test('whoever looks at records goes on with what he has typed, and nothing is st
   await expect(city).toHaveValue('Tucumcari');
 });
 
+test('a city that is picked never keeps the state of another one', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await app.evaluate((app) => {
+    const maps = {
+      suggestPlaces: async () => [{ id: '1', text: 'Boise City, OK, USA' }],
+      // The line is too slow.
+      placeDetails: () => new Promise(() => {}),
+    };
+    Object.assign(app, { maps });
+  });
+  for (const form of ['EditLogsPage', 'DutyStatusFormPage'] as const) {
+    await app.evaluate(({ cache, history, selectedDutyStatusEvent }, form) => {
+      selectedDutyStatusEvent.setSelected(cache.latestDutyStatus());
+      return history.goTo(form);
+    }, form);
+    await expect(field(page, 'state')).toContainText('Texas');
+    await box(page, 'city').fill('Boise');
+    await page.getByRole('option').tap();
+    await expect(field(page, 'state')).not.toContainText('Texas');
+    await tapDone(page);
+    if (form === 'EditLogsPage') await answer(page, 'Missing Data', 'OK');
+    else await expect(panel(page)).toHaveText('State is required.');
+  }
+});
+
 test('after a change of units, a reading that is typed over has the unit that suits it', async ({ page }) => {
   await open(page, 'LogsPage');
   const ofToday = () =>

@@ -104,7 +104,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
       this.#place.enterCity(event, view.city.value);
       this.#showDistance();
     });
-    view.city.onSelect((place) => place && this.#takePlace(place));
+    view.city.onSelect((place) => (place ? this.#takePlace(place) : this.form.set('state', null)));
     view.state.onChange(() => {
       stopWaiting();
       this.#place.enterState(event, view.state.value);

@@ -52,7 +52,7 @@ export class EditLogsPage extends FormPage {
     this.hear('NextButtonClicked', () => this.#edits.selectNext());
     new FocusManager(this.element).fields = [view.city, view.odometer, view.comments];
     view.city.onChange(() => this.#edit((event) => this.#place.enterCity(event, view.city.value)));
-    view.city.onSelect((place) => place && this.#takePlace(place));
+    view.city.onSelect((place) => (place ? this.#takePlace(place) : this.#forgetState()));
     view.state.onChange(() => this.#edit((event) => this.#place.enterState(event, view.state.value)));
     view.comments.onChange(() =>
       this.#edit((event) => {
@@ -164,7 +164,13 @@ export class EditLogsPage extends FormPage {
     this.#markMissing();
   }
 
-  /** The driver picked a city of the maps service. */
+  /** The driver picked a city of which no more than the name is known yet. */
+  #forgetState(): void {
+    this.view.state.value = null;
+    this.#edit((event) => this.#place.enterState(event, null));
+  }
+
+  /** What the maps service knows of that city. */
   #takePlace(place: Address): void {
     this.#edit((event) => {
       this.#place.enterPlace(forgetPosition(event), place);

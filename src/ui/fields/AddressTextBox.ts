@@ -22,22 +22,24 @@ export class AddressTextBox extends SuggestingTextBox<PlaceSuggestion> {
   }
 
   /**
-   * Calls the listener with each place that the driver picks; with null when its details cannot be had. `onChange` has
-   * told of the new text before.
+   * Calls the listener twice for a place that the driver picks: with null, as only its text is known, and with its details
+   * when they are there, which may be never. `onChange` has told of the new text before.
    */
   onSelect(listener: (address: Address | null) => void): void {
     this.#selectionListeners.push(listener);
   }
 
   protected override async onPick({ id }: PlaceSuggestion, isLatest: () => boolean): Promise<void> {
-    let address: Address | null = null;
+    const tell = (address: Address | null) => {
+      for (const listener of this.#selectionListeners) listener(address);
+    };
+    tell(null);
     try {
-      if (this.maps) address = addressOf(await this.maps.placeDetails(id));
+      const place = await this.maps?.placeDetails(id);
+      if (place && isLatest()) tell(addressOf(place));
     } catch (error) {
       console.error('The details of a place could not be read.', error);
     }
-    if (!isLatest()) return;
-    for (const listener of this.#selectionListeners) listener(address);
   }
 }
 
