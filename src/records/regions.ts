@@ -1,3 +1,5 @@
+import { compareNames } from './texts.ts';
+
 /** States, provinces and territories of the three countries a truck is driven in. */
 
 type Table = Readonly<Record<string, string>>;
@@ -176,6 +178,9 @@ const canada = new Map(Object.entries(canadianProvinces));
 const mexico = new Map(Object.entries(mexicanStates));
 const neighboursOf = new Map(Object.entries(neighbours));
 
+const nameForCode = (code: string): string => us.get(code) ?? canada.get(code) ?? mexico.get(code) ?? code;
+const byName = (a: string, b: string) => compareNames(nameForCode(a), nameForCode(b));
+
 /** The maps are from code to name; each call gives the caller a map of its own. */
 export const RegionTables = {
   usStates: () => new Map(us),
@@ -184,7 +189,11 @@ export const RegionTables = {
   countries: () => new Map(Object.entries(countries)),
 
   /** The states that border on a US state; null for any other region. */
-  neighbours: (code: string | null): string[] | null => neighboursOf.get(code ?? '')?.split(' ') ?? null,
+  neighbours: (code: string | null): string[] | null =>
+    neighboursOf
+      .get(code ?? '')
+      ?.split(' ')
+      .sort(byName) ?? null,
 
   /** "QE" is Quebec and Queretaro, and counts as Mexican here. */
   countryOfRegion(code: string | null): 'US' | 'MX' | 'CA' | null {
@@ -206,5 +215,7 @@ export const RegionTables = {
   },
 
   /** What a state box shows: the region's name, or the code itself when no table has it. "QE" is Quebec. */
-  nameForCode: (code: string): string => us.get(code) ?? canada.get(code) ?? mexico.get(code) ?? code,
+  nameForCode,
+  /** Sorts codes as the driver reads them. */
+  byName,
 };

@@ -105,8 +105,8 @@ export const listSelect =
   (row, owner) =>
     new ListSelect(row, owner, options);
 
-const { canadianProvinces, nameForCode, usStates } = RegionTables;
-const regionCodes = [...usStates().keys(), ...canadianProvinces().keys()].sort();
+const { byName, canadianProvinces, nameForCode, usStates } = RegionTables;
+const regionCodes = [...usStates().keys(), ...canadianProvinces().keys()].sort(byName);
 
 /** Holds a region code and shows the region's name. It offers the states and provinces, unless it is given others. */
 export const stateSelect = listSelect<string>({ text: nameForCode, items: regionCodes });

@@ -7,7 +7,7 @@ import type { Binding } from './binding.ts';
 import { row, type View } from './formOf.ts';
 import { presentState } from './hereAndNow.ts';
 
-const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort();
+const codesOf = (states: ReadonlyMap<string, string>) => [...states.keys()].sort(RegionTables.byName);
 
 /** What addresses look like in each country. */
 const countries: Readonly<
