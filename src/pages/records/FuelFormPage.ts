@@ -5,7 +5,7 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, result, row } from '../../ui/forms/formOf.ts';
-import { latestReading, presentState } from '../../ui/forms/hereAndNow.ts';
+import { latestReading, stateAt } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -40,7 +40,7 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
     record.vehicleUuid ??= truck?.uuid ?? null;
     record.taxable ??= true;
     record.type ??= 'Diesel';
-    record.state ??= presentState(this.app);
+    record.state ??= stateAt(this.app, time);
     if (record.odometer === null) Object.assign(record, latestReading(this.app, time));
   }
 

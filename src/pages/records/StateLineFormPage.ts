@@ -4,13 +4,13 @@ import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
-import { presentState } from '../../ui/forms/hereAndNow.ts';
+import { isPast, presentState } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 
 const offeredPowerUnits = (app: AppServices) => offeredVehicles(app).filter(({ type }) => isPowerUnit(type));
-const provinces = [...RegionTables.canadianProvinces().keys()].sort();
+const provinces = [...RegionTables.canadianProvinces().keys()].sort(RegionTables.byName);
 
 export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
   override readonly header = { title: 'State Line' };
@@ -31,7 +31,7 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
     record.stateExiting ??= last?.stateEntering ?? null;
     const present = presentState(this.app);
     // Whoever records the line before he is over it is still in the state that he leaves.
-    if (present !== record.stateExiting) record.stateEntering ??= present;
+    if (present !== record.stateExiting && !isPast(this.app, time)) record.stateEntering ??= present;
     record.vehicleUuid ??= offeredPowerUnits(this.app)[0]?.uuid ?? null;
   }
 

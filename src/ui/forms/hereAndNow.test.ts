@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
 import { at, event, TestPhone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../AppServices.ts';
-import { latestReading } from './hereAndNow.ts';
+import { latestReading, stateAt } from './hereAndNow.ts';
 
 /** What is proposed at 12:10. "DR 8:00 1000" is a change of status with its reading, "T2 11:00" takes another truck. */
 function proposed(log: string, instant?: string, unit = 'MILE') {
@@ -54,3 +54,11 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
 
 test('an odometer that is converted has no more digits than it shows', () =>
   expect(proposed('ON 10:00 1000', undefined, 'KM')).toBe(1609));
+
+test('what is entered afterwards happened in the state where the driver was by then', () => {
+  const { cache, clock } = new TestPhone();
+  cache.add(event(DutyStatusLogEvent, { time: clock.now() - 60 * 60_000, state: 'NM' }));
+  const app = { cache, clock, location: { currentAddress: { state: 'Arizona' } } } as unknown as AppServices;
+  const states = [0, 30, 90].map((minutesAgo) => stateAt(app, clock.now() - minutesAgo * 60_000));
+  expect(states).toEqual(['AZ', 'NM', null]);
+});

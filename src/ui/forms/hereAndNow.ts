@@ -5,11 +5,19 @@ import { RegionTables } from '../../records/regions.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 
+/** Whether something that happened at that instant is only entered now. */
+export const isPast = ({ clock }: Pick<AppServices, 'clock'>, instant: number) =>
+  instant < truncateToMinute(clock.now());
+
 /** The code of the state in which the phone is. */
 export function presentState({ location }: Pick<AppServices, 'location'>): string | null {
   const state = location.currentAddress?.state ?? null;
   return RegionTables.codeForName(state) ?? state;
 }
+
+/** The state in which something happens at that instant: in the past, the one that the log names. */
+export const stateAt = (app: Pick<AppServices, 'cache' | 'clock' | 'location'>, instant: number) =>
+  isPast(app, instant) ? (app.cache.dutyStatusAt(instant)?.state ?? null) : presentState(app);
 
 /**
  * Where the phone is, in the fields of a change of status. Null while the place has no name: the last position may be that
@@ -48,8 +56,7 @@ export function latestReading(
   { cache, clock, settings }: Pick<AppServices, 'cache' | 'clock' | 'settings'>,
   instant = clock.now(),
 ) {
-  const isPast = instant < truncateToMinute(clock.now());
-  const latest = isPast ? instant : latestChangeTime(instant);
+  const latest = isPast({ clock }, instant) ? instant : latestChangeTime(instant);
   const odometerUnits = settings.distanceUnit();
   const change = lastRead(latest, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
   const reading = change && odometerInUnits(change, odometerUnits);
