@@ -199,7 +199,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   }
 
   protected override async check(): Promise<boolean> {
-    const { cache } = this.app;
+    const { account, cache } = this.app;
     const { record } = this.form;
     if (isBlank(record.city)) record.city = null;
     record.country ??= RegionTables.countryOfState(record.state);
@@ -208,7 +208,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     if (lacksReading) this.view.validationPanel.addMessage('Odometer is required.', this.view.odometer);
     if (!isComplete || lacksReading) return false;
 
-    const question = odometerQuestion(cache, record);
+    const question = odometerQuestion(cache, record, account.driverUuid());
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
     if (record.id === null && isReported(record)) makeRoom(cache, record);
     if (!cache.isDuplicateLogEvent(record)) return true;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
-import { at, event, TestPhone } from '../../services/testing/phone.ts';
+import { DriverCodriver, DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
+import { at, driverUuid, event, TestPhone } from '../../services/testing/phone.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
 
 const less = /less than the odometer from your previous/;
@@ -29,9 +29,27 @@ beforeEach(() => {
 
 test.each(cases)('%s', (_name, time, odometer, question, odometerUnits = 'MILE') => {
   const entered = event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits });
-  const asked = odometerQuestion(phone.cache, entered);
+  const asked = odometerQuestion(phone.cache, entered, driverUuid);
   if (question === null) expect(asked).toBeNull();
   else expect(asked).toMatch(question);
+});
+
+test('a co-driver may have driven on while the driver rested, but never backwards', () => {
+  const dateAssigned = at('20 08:30');
+  for (const [one, other] of [
+    [driverUuid, 'Ben'],
+    ['Ben', driverUuid],
+  ])
+    phone.cache.add(new DriverCodriver({ driverUuid: one, codriverUuid: other, dateAssigned }));
+  const read = (time: string, odometer: number) =>
+    odometerQuestion(
+      phone.cache,
+      event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits: 'MILE' }),
+      driverUuid,
+    );
+  expect(read('20 08:15', 150)).toMatch(notDriving);
+  expect(read('20 09:00', 150)).toBeNull();
+  expect(read('20 09:00', 50)).toMatch(less);
 });
 
 test('another truck has another odometer, also where the change is rounded to before it was taken', () => {
@@ -44,6 +62,7 @@ test('another truck has another odometer, also where the change is rounded to be
     odometerQuestion(
       phone.cache,
       event(DutyStatusLogEvent, { time: at(time), odometer, odometerUnits: 'MILE' }),
+      driverUuid,
     );
   expect(read('20 08:30', 90)).toMatch(less);
   expect(read('20 08:45', 90)).toBeNull();

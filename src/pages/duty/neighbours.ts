@@ -1,5 +1,5 @@
 import { inUnits, lastReadBefore } from '../../hos/distance.ts';
-import type { DutyStatusLogEvent } from '../../records/index.ts';
+import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 
 /** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
@@ -18,8 +18,9 @@ export function neighbours(
 
 /** What to ask the driver about an odometer that does not go with the status before; null where it does. */
 export function odometerQuestion(
-  cache: Pick<LogCache, 'changesOfPowerUnit' | 'dutyStatusEvents' | 'findCached'>,
+  cache: Pick<LogCache, 'changesOfPowerUnit' | 'dutyStatusEvents' | 'findCached' | 'list'>,
   event: DutyStatusLogEvent,
+  driverUuid: string,
 ): string | null {
   const { odometer, odometerUnits } = event;
   const { previous } = neighbours(cache, event);
@@ -32,5 +33,7 @@ export function odometerQuestion(
     return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';
   }
   if (previous?.status === 'Driving') return null;
+  // A co-driver may have driven on.
+  if (pairingsInForce(cache.list(DriverCodriver), driverUuid, event.time ?? 0).length > 0) return null;
   return 'Your previous status was not driving, but your new odometer is greater than your previous odometer. Is this correct?';
 }
