@@ -32,6 +32,14 @@ test.each<[name: string, link: Link, loaded: boolean, delivered: boolean, CargoM
   expect(load.status).toBeNull();
 });
 
+test.each(['Cancelled', 'DriverRejected'] as const)(
+  'a load that is %s waits for nothing, also when its pick-up is deleted',
+  (status) => {
+    const load = new CargoManifest({ status, loaded: true });
+    expect(loadAfter(load, null)).toMatchObject({ status, loaded: false });
+  },
+);
+
 test.each<[CargoManifestStatus | null, LoadProgress]>([
   [null, 'waiting'],
   ['Assigned', 'waiting'],

@@ -285,13 +285,17 @@ export function latestHaul(
   );
 }
 
-/** The load as it is to be stored after a link was stored or deleted; `link` is its latest now, null when none is left. */
+/**
+ * The load as it is to be stored after a link was stored or deleted; `link` is its latest now. When none is left, it waits
+ * for its pick-up, unless the carrier has cancelled it or the driver rejected it.
+ */
 export function loadAfter(load: CargoManifest, link: DriverCargoManifest | null): CargoManifest {
   const isDelivered = link !== null && link.deliveryTime !== null;
   const ended = link?.deliveryType === 'Dropped' ? 'Dropped' : 'Delivered';
   const changed = load.copy();
   changed.loaded = link !== null;
   changed.delivered = isDelivered;
-  changed.status = link === null ? 'Assigned' : isDelivered ? ended : 'Loaded';
+  if (link) changed.status = isDelivered ? ended : 'Loaded';
+  else if (load.status !== 'Cancelled' && load.status !== 'DriverRejected') changed.status = 'Assigned';
   return changed;
 }

@@ -122,6 +122,32 @@ test('a load is entered with its addresses, picked up and dropped', async ({ pag
   ]);
 });
 
+test('a load goes onto the trailer hooked up last, and without one a driver reads what is missing', async ({
+  page,
+}) => {
+  await phone.evaluate((phone) => {
+    phone.take('T205', '13 12:00');
+    phone.app.selected.put('CargoManifest', phone.load('M-17'));
+  });
+  await goTo('CargoPickupFormPage');
+  await expect(field(page, 'vehicleUuid')).toHaveText('TrailerT205');
+  await tapHeader(page, 'Cancel');
+  for (const [reason, message] of [
+    ['All', 'Trailer is required.'],
+    ['WhatsNext', 'Pick up a trailer first.'],
+  ] as const) {
+    await phone.evaluate(({ app: { cache, selected } }, reason) => {
+      for (const { link, vehicle } of cache.vehiclesInUse())
+        if (vehicle.type === 'Trailer') cache.update(Object.assign(link.copy(), { dropoffTime: Date.now() }));
+      selected.put('ActionType', reason);
+    }, reason);
+    await goTo('CargoPickupFormPage');
+    await tapHeader(page, 'Done');
+    await expect(panel(page)).toHaveText(message);
+    await tapHeader(page, 'Cancel');
+  }
+});
+
 test('a load that was delivered early is not offered again when the phone forgets who hauled it', async ({
   page,
 }) => {

@@ -38,10 +38,10 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
     return link;
   }
 
-  /** The one in use now or, for a pick-up on a past day, at that time or later that day. */
+  /** The one hooked up last of those in use now or, for a pick-up on a past day, at that time or later that day. */
   #trailerAt(time: number): Vehicle | undefined {
     const { cache, dates } = this.app;
-    if (time >= dates.dayStartDaysAgo(0)) return cache.activeTrailersAndStraightTrucks()[0];
+    if (time >= dates.dayStartDaysAgo(0)) return cache.activeTrailersAndStraightTrucks().at(-1);
     const links = cache.driverVehiclesInRange(time, endOfDayInZone(time, dates.getTerminalTimeZone()));
     return cache.vehiclesInUse(links).find(({ vehicle }) => carriesLoads(vehicle.type))?.vehicle;
   }
@@ -64,7 +64,13 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
   protected override check(): boolean | Promise<boolean> {
     const { validationPanel, vehicleUuid } = this.view;
     const { id, vehicleUuid: trailer } = this.form.record;
-    if (trailer === null) validationPanel.mark(vehicleUuid);
+    if (trailer === null) {
+      const isOffered = vehicleUuid.items.length > 0;
+      validationPanel.addMessage(
+        isOffered ? 'Trailer is required.' : 'Pick up a trailer first.',
+        vehicleUuid,
+      );
+    }
     if (id !== null || this.#load?.status !== 'Cancelled') return super.check();
     validationPanel.addMessage('This load has been cancelled.');
     return false;

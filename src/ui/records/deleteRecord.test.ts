@@ -32,7 +32,7 @@ beforeEach(() => {
     loaded: true,
     delivered: true,
   });
-  const delivery = { deliveryType: 'Delivered', deliveryTime: noon, deliveryTimezone: zone } as const;
+  const delivery = { deliveryType: 'Dropped', deliveryTime: noon, deliveryTimezone: zone } as const;
   haul = new DriverCargoManifest({ driverUuid, cargoManifestUuid: 'eggs', ...morning, ...delivery });
   for (const record of [...vehicles, trip, load, haul]) phone.cache.add(record);
 });
@@ -57,6 +57,8 @@ test('a trip goes with its start and goes on without its end', () => {
 test('a load is on the truck again without its delivery, and waits without its pick-up', () => {
   deleteRecord(phone.cache, haul.toDeliveryEvent());
   expect(load()).toMatchObject({ status: 'Loaded', loaded: true, delivered: false });
+  // How it will end, nobody knows.
+  expect(stored(DriverCargoManifest)).toMatchObject([{ deliveryTime: null, deliveryType: null }]);
   deleteRecord(phone.cache, haul.toPickupEvent());
   expect(load()).toMatchObject({ status: 'Assigned', loaded: false, delivered: false });
   expect(stored(DriverCargoManifest)).toEqual([]);

@@ -67,7 +67,7 @@ function endSetBy(event: LogEvent): object | null {
   }
   if (event instanceof TripLogEvent && event.eventType === 'End') return { endTime: null, endTimezone: null };
   if (event instanceof CargoLogEvent && event.type === 'Delivery') {
-    return { deliveryTime: null, deliveryTimezone: null };
+    return { deliveryTime: null, deliveryTimezone: null, deliveryType: null };
   }
   return null;
 }
