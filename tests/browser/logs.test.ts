@@ -71,6 +71,27 @@ test('a log day shows what it is about, and follows day and records', async ({ p
   await expect.poll(currentPage).toBe('DutyStatusFormPage');
 });
 
+test('a vehicle that is added to a past day was taken when its work began, whatever is driven today', async ({
+  page,
+}) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(({ cache, clock }) => {
+    for (const { link, vehicle } of cache.vehiclesInUse()) {
+      cache.update(Object.assign(link.copy(), { pickupTime: clock.now() }));
+      const other = { id: null, accountId: 'maria', assetId: `${vehicle.assetId}B`, uuid: vehicle.type };
+      cache.add(Object.assign(vehicle.copy(), other));
+    }
+  });
+  for (const day of ['Mon Oct 12', 'Sun Oct 11']) {
+    await page.getByRole('button', { name: 'Previous' }).tap();
+    await expect(title(page)).toHaveText(day);
+  }
+  await page.getByRole('button', { name: 'Add vehicle' }).tap();
+  await page.getByText('Semi Truck').tap();
+  await page.getByText('101B').tap();
+  await expect(field(page, 'time')).toContainText('Sun, Oct 11, 2026 06:01 AM');
+});
+
 test('a day that was signed under a terminal in another zone keeps its clock', async ({ page }) => {
   await open(page, 'LogsPage');
   await page.getByRole('button', { name: 'Previous' }).tap();

@@ -1,10 +1,9 @@
 import { CargoManifest, DriverCargoManifest, DriverCargoManifestDeliveryType } from '../../records/index.ts';
-import { minuteMs } from '../../time/zones.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
-import { timeOfNewRecord } from '../../ui/forms/proposedTimes.ts';
+import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 
@@ -24,11 +23,7 @@ export class CargoDeliveryFormPage extends RecordPage<DriverCargoManifest> {
 
   protected open(): DriverCargoManifest {
     const link = this.app.selected.get('DriverCargoManifest')?.copy() ?? new DriverCargoManifest();
-    if (link.deliveryTime === null) {
-      const { time, timezone } = timeOfNewRecord(this.app);
-      link.deliveryTime = Math.max(time, (link.pickupTime ?? 0) + minuteMs);
-      link.deliveryTimezone = timezone;
-    }
+    proposeTime(this.app, link, 'deliveryTime', link.pickupTime);
     link.deliveryType ??= 'Delivered';
     return link;
   }

@@ -1,4 +1,5 @@
 import { DailySummary } from '../../graph/DailySummary.ts';
+import type { LogDay } from '../../graph/DayGrid.ts';
 import { LogGraph } from '../../graph/LogGraph.ts';
 import { latestChangeTime } from '../../hos/duty.ts';
 import {
@@ -112,7 +113,7 @@ export class LogsPage extends DayView {
     } else {
       const endOfDay = endOfDayInZone(day.start, day.zone);
       const hasVehicle = this.app.cache.powerUnitsInRange(day.start, endOfDay).length > 0;
-      violationMessage.replaceChildren(hasVehicle ? this.#addInspection() : this.#addVehicle());
+      violationMessage.replaceChildren(hasVehicle ? this.#addInspection() : this.#addVehicle(day));
     }
   }
 
@@ -123,11 +124,15 @@ export class LogsPage extends DayView {
     });
   }
 
-  #addVehicle(): HTMLElement {
+  #addVehicle({ start, zone }: LogDay): HTMLElement {
+    const { cache, dates, history, selected, selectedDutyStatusEvent } = this.app;
     return addButton('Add vehicle', () => {
       this.#forgetSelection();
-      this.app.selected.put('VehicleEventType', null);
-      this.app.history.goTo('VehicleTypePage');
+      // The driver had it from the beginning of that day's work on.
+      const isPast = start < dates.dayStartDaysAgo(0);
+      if (isPast) selectedDutyStatusEvent.setSelected(cache.firstOnDutyOfDay(start, zone));
+      selected.put('VehicleEventType', null);
+      history.goTo('VehicleTypePage');
     });
   }
 

@@ -16,7 +16,7 @@ export class TripEndFormPage extends RecordPage<DriverTrip> {
 
   protected open(): DriverTrip {
     const trip = this.app.selected.get('DriverTrip')?.copy() ?? new DriverTrip();
-    proposeTime(this.app, trip, 'endTime');
+    proposeTime(this.app, trip, 'endTime', trip.startTime);
     return trip;
   }
 

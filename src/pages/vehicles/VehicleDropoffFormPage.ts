@@ -22,7 +22,7 @@ export class VehicleDropoffFormPage extends RecordPage<DriverVehicle> {
 
   protected open(): DriverVehicle {
     const link = this.app.selected.get('DriverVehicle')?.copy() ?? new DriverVehicle();
-    proposeTime(this.app, link, 'dropoffTime');
+    proposeTime(this.app, link, 'dropoffTime', link.pickupTime);
     return link;
   }
 

@@ -21,8 +21,18 @@ type Timed<Name extends string> = RecordBase &
   Record<Name, number | null> &
   Record<`${Name}zone`, string | null>;
 
-/** Gives the record the time at which something new happened, unless it has one of that name. */
-export function proposeTime<Name extends string>(app: Surroundings, record: Timed<Name>, name: Name): void {
+/**
+ * Gives the record the time at which something new happened, unless it has one of that name. An end comes at least a minute
+ * after what has begun.
+ */
+export function proposeTime<Name extends string>(
+  app: Surroundings,
+  record: Timed<Name>,
+  name: Name,
+  begun: number | null = null,
+): void {
+  if (record[name] !== null) return;
   const { time, timezone } = timeOfNewRecord(app);
-  if (record[name] === null) Object.assign(record, { [name]: time, [`${name}zone`]: timezone });
+  const earliest = (begun ?? 0) + minuteMs;
+  Object.assign(record, { [name]: Math.max(time, earliest), [`${name}zone`]: timezone });
 }
