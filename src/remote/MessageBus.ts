@@ -78,6 +78,10 @@ export class MessageBus {
     return this.#transport.isTransferring;
   }
 
+  get session(): string | null {
+    return this.#transport.session;
+  }
+
   /** Returns the end of the subscription. */
   on<Event extends keyof BusEvents>(event: Event, listener: (detail: BusEvents[Event]) => void): () => void {
     const listeners = this.#listeners[event] as ((detail: BusEvents[Event]) => void)[];

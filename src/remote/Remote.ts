@@ -69,6 +69,11 @@ export class Remote {
     return this.bus.isTransferring;
   }
 
+  /** The server keeps what it announces within one, and nothing in between. Null while it can't be reached. */
+  get session(): string | null {
+    return this.#hasNetwork ? this.bus.session : null;
+  }
+
   /** Grows with every sign-out: what was begun under another number belongs to another driver. */
   get signInNumber(): number {
     return this.#signInNumber;

@@ -91,6 +91,11 @@ export class Transport {
     return this.#connection !== null && (this.#connection.isSending || this.#connection.isReceiving);
   }
 
+  /** Names the session as long as the server answers in it. */
+  get session(): string | null {
+    return this.#online ? (this.#session?.id ?? null) : null;
+  }
+
   send(outgoing: Outgoing): void {
     this.#waiting.push(outgoing);
     if (!this.#connection) this.#reconnect();

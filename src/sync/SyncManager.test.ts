@@ -36,6 +36,15 @@ function answerAll(...errors: (Error | null)[]): string[] {
   return types;
 }
 
+/** Minutes until the synchronisation is due again, asked at each full minute as the tasks are. */
+function minutesToNextTry(): number {
+  for (let minutes = 1; minutes <= 60; minutes++) {
+    minute();
+    if (sync.needsExecuted()) return minutes;
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
 const allTypes = syncTypes.map(({ entityType }) => simpleName(entityType));
 const refused = new ServerError(errorTypes.UnauthenticatedException);
 
@@ -297,6 +306,43 @@ test('it goes on by itself every half hour, but not without a connection', () =>
   expect(sync.needsExecuted()).toBe(true);
 });
 
+describe('after a full synchronisation the next one is due', () => {
+  const cases: [minutes: number, when: string, happens: () => void][] = [
+    [30, 'the server could tell of all changes', () => {}],
+    [5, 'it has forgotten the phone meanwhile', () => Object.assign(phone.remote, { session: 'evening' })],
+    [30, 'it can’t be reached', () => Object.assign(phone.remote, { session: null })],
+    [
+      5,
+      'the line broke before the end',
+      () => {
+        sync.syncAll();
+        pause();
+        phone.remote.session = null;
+        phone.events.fire('BusError');
+        phone.remote.session = 'morning';
+      },
+    ],
+    [
+      30,
+      'it is in trouble itself',
+      () => {
+        phone.remote.session = 'evening';
+        sync.syncAll();
+        answerAll(new ServerError(errorTypes.RuntimeException));
+      },
+    ],
+  ];
+  test.each(cases)('in %i minutes, where %s', (minutes, _when, happens) => {
+    sync.syncAll();
+    answerAll();
+    happens();
+    expect(minutesToNextTry()).toBe(minutes);
+    // Nothing is answered any more.
+    sync.syncAll();
+    expect(minutesToNextTry()).toBe(30);
+  });
+});
+
 test('once the app is taken down, it no longer goes on by itself', () => {
   phone.tasks.held = false;
   sync.removeSyncTask();
@@ -322,14 +368,6 @@ test('what the end of the app has cut off goes on at the next start', () => {
 describe('after a sign-in', () => {
   const whole = ['settings', 'log'] as const;
   const missing = () => whole.filter((part) => phone.toCome.has(part));
-  /** Minutes until the synchronisation is due again, asked at each full minute as the tasks are. */
-  function minutesToNextTry(): number {
-    for (let minutes = 1; minutes <= 60; minutes++) {
-      minute();
-      if (sync.needsExecuted()) return minutes;
-    }
-    return Number.POSITIVE_INFINITY;
-  }
   function exchange(type: RecordClass, ...errors: Error[]): void {
     require(type);
     answerAll(...errors);
@@ -351,8 +389,11 @@ describe('after a sign-in', () => {
     exchange(LogEvent);
     // Days and rules are still unknown.
     expect(missing()).toEqual(['settings', 'log']);
+    phone.listen('CacheLoaded');
     exchange(DriverSetting);
     expect(missing()).toEqual([]);
+    // The driver's hours are told at once.
+    expect(phone.told).toContain('CacheLoaded LogEvent');
     phone = phone.restart();
     expect(missing()).toEqual([]);
     // Only a full synchronisation has asked for everything.

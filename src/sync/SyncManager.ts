@@ -28,7 +28,7 @@ interface SyncSurroundings {
   readonly stores: DataSyncSurroundings['stores'];
   readonly storedSize: DataSyncSurroundings['storedSize'];
   readonly toCome: StillToCome;
-  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring'>;
+  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring' | 'session'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
   readonly cache: SyncTypeSurroundings['cache'] &
     DataSyncSurroundings['cache'] &
@@ -48,6 +48,8 @@ const awaitedParts = new Map([
 
 const pokeDelay = 150;
 const syncInterval = 30 * minuteMs;
+/** Where the phone may have missed something. */
+const catchUpInterval = 5 * minuteMs;
 /** The tasks are asked at each full minute, and the driver may have just cancelled. */
 const shortestRest = minuteMs / 2;
 
@@ -80,6 +82,8 @@ export class SyncManager implements RepeatingTask {
   #failureShown = false;
   #lastSyncAll = 0;
   #lastFullEnd = 0;
+  /** In which everything was exchanged last. What the server announces in it is heard. */
+  #heardSession: string | null = null;
   /**
    * Types at which the server has broken, the latest last. So they are exchanged, too, or whatever comes after one of them
    * would never have its turn.
@@ -158,12 +162,16 @@ export class SyncManager implements RepeatingTask {
     this.#vainRuns = 0;
   }
 
-  /** Due every 30 minutes, and every minute while the driver waits for his log. */
+  /** Due every 30 minutes, sooner in a new session, and every minute while the driver waits for his log. */
   needsExecuted(): boolean {
-    const { clock, toCome } = this.#with;
-    if (this.#run || !toCome.isAnything) return hasPassed(syncInterval, this.#lastSyncAll, clock.now());
-    const pause = Math.min(minuteMs * 2 ** Math.max(0, this.#vainRuns - 1), syncInterval);
-    return hasPassed(pause - shortestRest, this.#lastFullEnd, clock.now());
+    const { clock, remote, toCome } = this.#with;
+    if (!this.#run && toCome.isAnything) {
+      const pause = Math.min(minuteMs * 2 ** Math.max(0, this.#vainRuns - 1), syncInterval);
+      return hasPassed(pause - shortestRest, this.#lastFullEnd, clock.now());
+    }
+    // What was announced between two sessions, nobody has heard.
+    const isBehind = !this.#run && remote.session !== null && remote.session !== this.#heardSession;
+    return hasPassed(isBehind ? catchUpInterval : syncInterval, this.#lastSyncAll, clock.now());
   }
 
   execute(): void {
@@ -254,11 +262,19 @@ export class SyncManager implements RepeatingTask {
     this.#broken.delete(entityType);
     if (error) this.#onError(error, isPresent ? run : null);
     else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
-    else if (part) this.#with.toCome.hasCome(part);
+    else if (part) this.#hasCome(part);
     if (isUnsettled) this.#onSyncRequired(entityType.type);
     if (this.#run !== run) return;
     run.isWorking = false;
     this.#poke(run);
+  }
+
+  /** The driver's hours can be told from his log, long before the last vehicle of his carrier is there. */
+  #hasCome(part: 'settings' | 'log'): void {
+    const { events, toCome } = this.#with;
+    const wasMissing = toCome.has('log');
+    toCome.hasCome(part);
+    if (wasMissing && !toCome.has('log')) events.fire('CacheLoaded', { entityType: LogEvent.type });
   }
 
   /** Some errors cost one item, those of the server mostly the run. */
@@ -310,7 +326,10 @@ export class SyncManager implements RepeatingTask {
 
   #end(): void {
     if (this.#run?.isFull) {
-      this.#lastFullEnd = this.#with.clock.now();
+      const { clock, remote } = this.#with;
+      this.#lastFullEnd = clock.now();
+      // Null where the line broke before the end.
+      this.#heardSession = remote.session;
       this.#vainRuns = this.#run.isInVain ? this.#vainRuns + 1 : 0;
     }
     this.#typeQueue = [];

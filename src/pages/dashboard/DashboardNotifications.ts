@@ -126,7 +126,7 @@ export class DashboardNotifications {
     if (found) {
       const today = dates.dayStartDaysAgo(0);
       const ofToday = messagesInRange(found, today, clock.now());
-      const unsigned = driverLogs.daysToSign();
+      const unsigned = toCome.isAnything ? [] : driverLogs.daysToSign();
       if (ofToday.length > 0) {
         text = `${counted(ofToday.length, 'violation')} today!`;
         this.#dayToOpen = today;

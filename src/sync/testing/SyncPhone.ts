@@ -17,6 +17,7 @@ interface Asked {
 class FakeRemote {
   online = true;
   isTransferring = false;
+  session: string | null = 'morning';
   signInNumber = 0;
   user = new UserImpl({ name: '77' });
   /** Calls without an answer, oldest first. */
