@@ -128,7 +128,13 @@ describe('messages', () => {
     expect(phone.daos.MessagePost.findAll()).toHaveLength(4);
     expect(phone.told).toEqual(['NewMessagePosts']);
     messages.fetchMessages();
-    expect(phone.remote.next('getNewMessagesForDrivers').values).toEqual([[driverUuid], 4]);
+    const next = phone.remote.next('getNewMessagesForDrivers');
+    expect(next.values).toEqual([[driverUuid], 4]);
+    // Written on the driver's other phone.
+    const own = post(5, { assetUuid: driverUuid, recipientUuid: 'Max' });
+    next.reply([own]);
+    next.reply([own]);
+    expect([unread(), phone.told.length]).toEqual([2, 2]);
   });
 
   test('come at once for a driver who has just signed in', () => {

@@ -221,8 +221,9 @@ export class MessageManager implements RepeatingTask {
   }
 
   #onMessages(posts: readonly MessagePost[], uuids: readonly (string | null)[], since: number): void {
-    const { events, keys } = this.#with;
+    const { daos, events, keys } = this.#with;
     console.info(`Returned: ${posts.length} messages...`);
+    const isNew = posts.some(({ id }) => daos.MessagePost.find(id) === null);
     for (const post of posts) {
       try {
         this.#store(post);
@@ -239,11 +240,13 @@ export class MessageManager implements RepeatingTask {
     );
     const newestTime = Math.max(lastTime, ...posts.map(({ time }) => time ?? 0));
     if (newestTime > lastTime) keys.putLong('last.message.time', newestTime);
-    if (unread.length === 0) return;
-    console.info(`New message for this receiptent ${unread.length}`);
-    keys.addToInteger('new.message.posts.count', unread.length);
-    for (const { assetUuid } of unread) keys.addToInteger(`new.message.posts.count.${assetUuid}`, 1);
-    events.fire('NewMessagePosts', { posts });
+    if (unread.length > 0) {
+      console.info(`New message for this receiptent ${unread.length}`);
+      keys.addToInteger('new.message.posts.count', unread.length);
+      for (const { assetUuid } of unread) keys.addToInteger(`new.message.posts.count.${assetUuid}`, 1);
+    }
+    // The driver may have written on another phone.
+    if (isNew) events.fire('NewMessagePosts', { posts });
   }
 
   /** The driver has opened that person's messages. */
