@@ -16,6 +16,7 @@ async function signUp(phone: Page): Promise<Account> {
   await expect(title(phone)).toHaveText('Carrier Setup');
   await tapHeader(phone, 'Next');
   await expect(title(phone)).toHaveText('Terminal Setup');
+  await choose(phone, 'dateCreated');
   await tapHeader(phone, 'Next');
   await tapText(phone, 'Semi Truck');
   await enter(phone, { assetId: '418' });

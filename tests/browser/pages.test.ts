@@ -16,7 +16,7 @@ const headers: Record<Exclude<PageName, 'SigninPage'>, string> = {
   CarrierItemSelectPage: 'Cancel | No Carriers |',
   CarrierSelectPage: 'Cancel | Loads |',
   CarrierSetupFormPage: 'Back | Carrier Setup | Next',
-  CarrierSetupPage: '| Carrier Settings |',
+  CarrierSetupPage: '| Carrier Settings | Skip',
   ChangePasswordPage: 'Cancel | Change Password |',
   CommentFormPage: 'Cancel | Document Record | Done',
   ContactSearchPage: 'Cancel | Add Contact |',

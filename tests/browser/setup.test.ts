@@ -18,11 +18,15 @@ async function goOnFromTerminal(page: Page): Promise<void> {
   await expect(title(page)).toHaveText('Terminal Setup');
   await choose(page, 'timeZone', 'US/Central');
   await tapHeader(page, 'Next');
+  await expect(page.getByRole('alert').locator('li')).toHaveText(['Date hired is required.']);
+  await choose(page, 'dateCreated');
+  await tapHeader(page, 'Next');
 
   // Whoever comes back stores nothing a second time.
   await expect(title(page)).toHaveText('Add Vehicle');
   await tapHeader(page, 'Cancel');
   await expect(title(page)).toHaveText('Terminal Setup');
+  await choose(page, 'dateCreated');
   await tapHeader(page, 'Next');
   await expect(title(page)).toHaveText('Add Vehicle');
   await page.getByText('Semi Truck').click();
@@ -146,6 +150,9 @@ test('neither a first sign-in that fails nor the end of the app spares a new dri
   await page.reload();
   await signIn(page, account);
   await expect(title(page)).toHaveText('Carrier Settings');
+  // His carrier he can name later.
+  await tapHeader(page, 'Skip');
+  await expect(title(page)).toHaveText('Add Vehicle');
   await page.reload();
   await chooseRules(page);
   await page.locator('ion-alert', { hasText: 'No assigned carrier!' }).getByText('Cancel').click();

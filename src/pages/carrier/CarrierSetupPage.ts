@@ -14,7 +14,7 @@ const template = new Template('CarrierSetupPage', html);
 
 /** The first step of a new driver: for which carrier he works. */
 export class CarrierSetupPage extends Page {
-  override readonly header = { title: 'Carrier Settings', back: null, done: null };
+  override readonly header = { title: 'Carrier Settings', back: null, done: 'Skip' };
   protected readonly view = template.bind(this.owner, {
     assetId: textBox,
     search: tag('ion-button'),
@@ -41,6 +41,11 @@ export class CarrierSetupPage extends Page {
           'We could not establish a connection to our server to search for a carrier by DOT #.',
         ),
     });
+  }
+
+  /** The driver can name his carrier later, on the account page. */
+  protected override onDone(): void {
+    this.app.history.goTo('VehicleTypePage');
   }
 
   #goOn(): void {

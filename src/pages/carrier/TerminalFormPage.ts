@@ -1,6 +1,5 @@
 import { assetUuid, Carrier, DriverTerminal, isBlank, Terminal } from '../../records/index.ts';
 import { terminalZones } from '../../time/terminalZones.ts';
-import { dateInZone } from '../../time/zones.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
@@ -35,12 +34,10 @@ export class TerminalFormPage extends FormPage {
 
   override shown(): void {
     super.shown();
-    const { address1, dateCreated } = this.view;
-    const terminal = this.#open();
-    this.#form = bind(terminal);
+    const { address1 } = this.view;
+    this.#form = bind(this.#open());
     this.view.show(this.#form);
     attachRegion(this.app, this.#form, this.view);
-    dateCreated.value = dateInZone(this.app.clock.now(), terminal.timeZone);
     address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
   }
 
