@@ -5,7 +5,7 @@ import { endOfDayInZone, minuteMs, startOfDayInZone } from '../time/zones.ts';
 import { breakIsDue } from './checks.ts';
 import { nextViolation, timeLeft } from './lookAhead.ts';
 import type { RuleSet } from './RuleSet.ts';
-import { chosenRuleSet } from './ruleSets.ts';
+import { chosenRuleSet, offeredRegulations } from './ruleSets.ts';
 import { changes, storedSettings } from './testing/logDays.ts';
 import { someLife } from './testing/someLife.ts';
 import { validate } from './validate.ts';
@@ -49,6 +49,14 @@ test.each(['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const)(
     }
   },
 );
+
+test.each(offeredRegulations)('a rested driver has all the hours at the wheel that %s promises', (name) => {
+  const rules = chosenRuleSet(storedSettings({ 'government.regulations': name })) as RuleSet;
+  const now = Date.parse('2024-05-20T00:00Z');
+  const rest = changes('OF 0:00', now - 72 * 60 * minuteMs, 'UTC');
+  const { drivingLeft, drivingLimit } = timeLeft(rules, rest, 'UTC', now);
+  expect(drivingLeft).toBe(drivingLimit);
+});
 
 test('a limit that is reached in the last seconds of a day is told, too', () => {
   const rules = chosenRuleSet(storedSettings({})) as RuleSet;

@@ -231,6 +231,14 @@ describe('the head of a day that goes on', () => {
     expect(phone.cache.list(DriverLog)).toMatchObject([{ comments: 'Snow' }]);
   });
 
+  test('keeps what was typed when another day is filled in', () => {
+    change('20 06:00', 'OnDutyNotDriving', 1000);
+    enter({ beginningOdometer: 1009 });
+    const yesterday = logs.getOrCreateLog(at('19 00:00'), zone).copy();
+    logs.storeEntries(yesterday, Object.assign(yesterday.copy(), { trailerNumbers: 'B8' }));
+    expect(shownValues()?.[2]).toBe(1009);
+  });
+
   test('leaves to the records what the driver has put back', () => {
     enter({ trailerNumbers: 'B8' });
     enter({ trailerNumbers: '' });

@@ -220,6 +220,24 @@ test('the next load is the open one that is due first, and only what waits can b
   expect(offered).toEqual(['rejected', 'waiting', 'without times']);
 });
 
+test('a load without a schedule is still there after a restart, as the driver has hauled it', () => {
+  add(
+    new CargoManifest({ uuid: '4711', driverUuid, status: 'Delivered', delivered: true }),
+    new DriverCargoManifest({ cargoManifestUuid: '4711', pickupTime: at('20 08:00') }),
+  );
+  cache.loadAll();
+  expect(cache.list(CargoManifest)).toMatchObject([{ uuid: '4711' }]);
+});
+
+test('a load that is delivered before it was due is not offered again', () => {
+  // The carrier has stored it once more while it was on its way.
+  const load = { uuid: '4711', driverUuid, scheduledPickupTime: at('21 08:00') };
+  const haul = new DriverCargoManifest({ cargoManifestUuid: '4711', pickupTime: at('20 08:00') });
+  add(new CargoManifest({ ...load, status: 'Assigned' }), haul);
+  cache.deliver(Object.assign(haul.copy(), { deliveryTime: at('20 11:00'), deliveryType: 'Delivered' }));
+  expect(cache.list(CargoManifest)).toMatchObject([{ status: 'Delivered' }]);
+});
+
 test("a day's log is found though it was written in another zone", () => {
   const time =
     Temporal.PlainDateTime.from('2024-05-20').toZonedDateTime('America/New_York').epochMilliseconds;

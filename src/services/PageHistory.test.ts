@@ -7,6 +7,7 @@ import { StorageKeys } from './StorageKeys.ts';
 
 let clock: FakeClock;
 let history: PageHistory;
+let keys: StorageKeys;
 let signedIn: boolean;
 let broken: PageName | null;
 let wentHome: number;
@@ -26,10 +27,11 @@ beforeEach(() => {
   signedIn = true;
   broken = null;
   wentHome = 0;
+  keys = new StorageKeys(new MemoryStorage());
   history = new PageHistory(
     navigation,
     () => (signedIn ? '77' : null),
-    new StorageKeys(new MemoryStorage()),
+    keys,
     () => wentHome++,
     clock,
   );
@@ -125,4 +127,11 @@ test('without a user every way back leads to the sign-in page', async () => {
   expect(await pageAfter('PrivacyPage', 'backFromPhone')).toBe('SigninPage');
   // There it would only empty the form.
   expect([await pageAfter('backFromPhone'), wentHome]).toEqual(['SigninPage', 1]);
+});
+
+test('only the driver who has signed up is led through the set-up', () => {
+  keys.putAccount('setup.account', '78');
+  expect(history.initialSetup).toBe(false);
+  keys.putAccount('setup.account', '77');
+  expect(history.initialSetup).toBe(true);
 });
