@@ -26,6 +26,8 @@ await page.evaluate(async () => {
 });
 await page.getByText('driving time remaining').waitFor();
 await page.getByText('Tucumcari, NM').waitFor();
-await page.screenshot({ path: 'docs/dashboard.png' });
+const path = 'docs/dashboard.png';
+await page.screenshot({ path });
 await browser.close();
 await server.close();
+console.log(`${path} is new.`);

@@ -38,6 +38,7 @@ async function ratio({ measured, against }: Comparison): Promise<number> {
 
 /** `subject`: a part of the file names that are wanted. */
 export async function runBenchmarks(subject = ''): Promise<void> {
+  console.log('How many times as long the first takes as the second, to compare before and after a change');
   const folder = 'tests/bench';
   const files = readdirSync(folder).filter((file) => file.endsWith('.bench.ts') && file.includes(subject));
   for (const file of files.sort()) {
