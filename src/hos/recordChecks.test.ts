@@ -1,5 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { CommentLogEvent, FuelLogEvent, ScaleLogEvent, StateLineLogEvent } from '../records/classes.ts';
+import {
+  CommentLogEvent,
+  ExpenseLogEvent,
+  FuelLogEvent,
+  ScaleLogEvent,
+  StateLineLogEvent,
+} from '../records/classes.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { hourMs, minuteMs } from '../time/zones.ts';
 import { recordViolations, speedViolations, wrongStatusOf } from './recordChecks.ts';
@@ -67,6 +73,7 @@ describe('records made under an unsuitable duty status', () => {
   test('are told with the status that suits them', () => {
     const records = [
       new FuelLogEvent(at(1)),
+      new ExpenseLogEvent({ ...at(1), category: 'Meals' }),
       new ScaleLogEvent(at(3)),
       new StateLineLogEvent(at(3)),
       new CommentLogEvent(at(3)),

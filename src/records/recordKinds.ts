@@ -89,7 +89,6 @@ kind(MaintenanceLogEvent, 'Vehicle Maintenance', 'tool', {
   timeline: () => ({ icon: 'tool', label: 'Maintenance' }),
 });
 kind(ExpenseLogEvent, 'Expense', 'receipt', {
-  belongsIn: onDuty,
   details: (event) => [event.category ?? '', dollars(event.cost)],
 });
 kind(RevenueLogEvent, 'Revenue', 'cash', {

@@ -249,8 +249,8 @@ test('records are listed, opened and deleted, and new ones begin from the sheet'
   await popup.getByRole('button', { name: 'OK' }).tap();
   await expect(popup).toBeHidden();
   expect(await currentPage()).toBe('ShowAllLogEvents');
-  await rows.filter({ hasText: 'Expense' }).tap();
-  await expect.poll(currentPage).toBe('ExpenseFormPage');
+  await rows.filter({ hasText: 'Maintenance' }).tap();
+  await expect.poll(currentPage).toBe('MaintenanceFormPage');
 
   await app.evaluate(({ history }) => history.goTo('ShowAllRecordsPage'));
   await expect(title(page)).toHaveText('29 Records');

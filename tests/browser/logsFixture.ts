@@ -6,9 +6,9 @@ import {
   DriverTerminal,
   DriverTrip,
   DriverVehicle,
-  ExpenseLogEvent,
   FuelLogEvent,
   type LogEvent,
+  MaintenanceLogEvent,
   ScaleLogEvent,
   Terminal,
   Vehicle,
@@ -30,7 +30,11 @@ const records: readonly [new () => LogEvent, time: string, values: object][] = [
   [FuelLogEvent, '13 09:50', { fuelAmount: 120, fuelAmountUnits: 'GALLON', totalCost: 468.2 }],
   [FuelLogEvent, '12 12:10', { fuelAmount: 40, fuelAmountUnits: 'GALLON', totalCost: 151 }],
   [ScaleLogEvent, '12 16:10', { location: 'Stroud, OK', axleOne: 12_000, axleTwo: 33_500, units: 'LBS' }],
-  [ExpenseLogEvent, '13 14:00', { category: 'Truck wash and cleaning of the trailer', cost: 45 }],
+  [
+    MaintenanceLogEvent,
+    '13 14:00',
+    { maintenanceType: 'Truck wash and cleaning of the trailer', totalCost: 45 },
+  ],
 ];
 
 /** Eight days of a driver with a truck, a trailer and a load, up to the afternoon of October 13. */
