@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { changes } from '../hos/testing/logDays.ts';
 import {
   CargoManifest,
   type CargoManifestStatus,
@@ -74,6 +75,18 @@ test('the first time on duty of a day belongs to the day of the given zone', () 
   expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.comments).toBe('20 07:00');
   expect(cache.firstOnDutyOfDay(at('20 12:00'), 'America/New_York')?.comments).toBe('19 23:30');
   expect(cache.firstOnDutyOfDay(at('18 12:00'), zone)).toBeNull();
+});
+
+test.each([
+  ['after the night, not after lunch', '19 22:00', 'OF 8:00 ON 0:30 DR 4:00 OF 1:00 ON 3:00', '20 06:00'],
+  ['the same without a log of the night', '20 06:00', 'ON 0:30 DR 4:00 OF 1:00 ON 3:00', '20 06:00'],
+  ['in the night, for a shift that goes on', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00', '20 02:30'],
+  ['in the evening, for the next one', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00 ON 1:00', '20 15:00'],
+])('the work of a day begins %s', (_, start, log, begun) => {
+  add(
+    ...changes(log, at(start), zone).map(({ status, time }) => event(DutyStatusLogEvent, { status, time })),
+  );
+  expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.time).toBe(at(begun));
 });
 
 test('pick-ups, deliveries and trips count among the events, with the vehicle or load they are about', () => {

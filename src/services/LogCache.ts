@@ -1,4 +1,4 @@
-import { latestChangeTime } from '../hos/duty.ts';
+import { boundaryEvent, breaks, inTimeOrder, isOnDuty, latestChangeTime } from '../hos/duty.ts';
 import {
   Address,
   CargoManifest,
@@ -137,9 +137,15 @@ export class LogCache extends EntityCache {
     return following < 0 ? null : (events[following + 1] ?? null);
   }
 
+  /** The first one after the longest rest that ended that day: a night shift goes on past midnight. */
   firstOnDutyOfDay(instant: number, zone: ZoneId): DutyStatusLogEvent | null {
-    const day = this.dutyStatusEventsBetween(startOfDayInZone(instant, zone), endOfDayInZone(instant, zone));
-    return day.findLast(({ status }) => status === 'OnDutyNotDriving') ?? null;
+    const [start, end] = [startOfDayInZone(instant, zone), endOfDayInZone(instant, zone)];
+    const changes = inTimeOrder(this.dutyStatusEventsBetween(0, end));
+    const [longest] = breaks([boundaryEvent(0, zone, 'OffDuty'), ...changes])
+      .filter((rest) => rest.end >= start && isOnDuty(rest.closing.status))
+      .sort((a, b) => b.minutes - a.minutes);
+    const begun = longest?.end ?? start;
+    return changes.find(({ status, time }) => status === 'OnDutyNotDriving' && time >= begun) ?? null;
   }
 
   // Daily logs

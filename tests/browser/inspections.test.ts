@@ -62,6 +62,15 @@ test('defects and signatures come back to the inspection as the driver left it',
   ]);
 });
 
+test('who inspects the truck before coming on duty does it now', async ({ page }) => {
+  await phone.evaluate(({ app: { cache, dates } }) => {
+    const today = [dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0)] as const;
+    for (const change of cache.dutyStatusEventsBetween(...today)) cache.remove(change);
+  });
+  await goTo('VehicleInspectionFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:15 PM');
+});
+
 test('a further inspection is made now, also after everything was given back', async ({ page }) => {
   await goTo('VehicleInspectionFormPage');
   await tapDone(page);

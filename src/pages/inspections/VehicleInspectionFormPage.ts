@@ -26,7 +26,7 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
       // Defects name their inspection before it is stored.
       draft.uuid = IdGenerator.newId(account.driverUuid());
       draft.assetUuid = account.driverUuid();
-      if (this.#isFirstOfDay()) draft.time = this.#usualTime();
+      if (this.#isFirstOfDay()) draft.time = this.#usualTime() ?? draft.time;
     }
     // They are records of their own and would be sent twice.
     draft.vehicleIssues = new Set();
@@ -40,12 +40,13 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
     return !cache.list(this.type).some(isWithin(dates.selectedDayStart(), dates.selectedDayEnd()));
   }
 
-  /** A minute after the driver came on duty that day. */
-  #usualTime(): number {
+  /** A minute after the driver came on duty that day. Whoever inspects before that does it now. */
+  #usualTime(): number | null {
     const { cache, dates } = this.app;
     const dayStart = dates.selectedDayStart();
     const onDuty = cache.firstOnDutyOfDay(dayStart, dates.getTerminalTimeZone());
-    return onDuty?.time == null ? dayStart : truncateToMinute(onDuty.time + minuteMs);
+    if (onDuty?.time != null) return truncateToMinute(onDuty.time + minuteMs);
+    return dayStart === dates.dayStartDaysAgo(0) ? null : dayStart;
   }
 
   protected override fill(draft: VehicleInspectionLogEvent): void {
