@@ -212,6 +212,20 @@ test('signing, sending and the missing inspection lead on', async ({ page }) => 
   ).toBe('2026-10-04 2026-10-11');
 });
 
+test('the log of a day off asks for no inspection', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(field(page, 'violationMessage')).toHaveText('Add DVIR');
+  await app.evaluate(({ cache, dates }) => {
+    const day = [dates.selectedDayStart(), dates.selectedDayEnd()] as const;
+    const events = [...cache.dutyStatusEventsBetween(...day), ...cache.nonDutyEventsInRange(...day)];
+    for (const event of events) cache.remove(event);
+  });
+  await expect(field(page, 'dailySummary')).toHaveText('OF0.00SB24.00DR0.00ON0.00');
+  await expect(field(page, 'violationMessage')).toBeEmpty();
+});
+
 test('what is recorded right after a change that was rounded up is on the log of the day', async ({
   page,
 }) => {

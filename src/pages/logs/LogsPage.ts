@@ -105,10 +105,17 @@ export class LogsPage extends DayView {
     const { day, records, summary, violations } = this.#judged;
     const { strip, violationMessage } = this.view;
     strip.classList.toggle('has-violations', violations.length > 0);
+    // Until a day is over, the driver may still come on duty.
+    const isOver = day.start < this.app.dates.dayStartDaysAgo(0);
+    const wasDayOff = isOver && summary?.onDutyHoursOfDay(day.start) === 0;
     if (violations.length > 0) {
       const width = violationMessage.clientWidth;
       violationMessage.replaceChildren(...violationBadges(violations, width, this.owner));
-    } else if (summary === null || records.some((record) => record instanceof VehicleInspectionLogEvent)) {
+    } else if (
+      summary === null ||
+      wasDayOff ||
+      records.some((record) => record instanceof VehicleInspectionLogEvent)
+    ) {
       violationMessage.replaceChildren();
     } else {
       const endOfDay = endOfDayInZone(day.start, day.zone);
