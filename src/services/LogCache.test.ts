@@ -150,13 +150,13 @@ test('what the driver had twice leaves his hands at once, but for what he has ta
   expect(deliver(at('20 13:00'))).toEqual([0, 'Dropped']);
 });
 
-test('a straight truck is a power unit and carries loads', () => {
-  const vehicles = (['SemiTruck', 'StraightTruck', 'Trailer'] as const).map(
-    (type) => new Vehicle({ uuid: type, type }),
+test('a straight truck is a power unit and carries loads; a vehicle without a type is a power unit', () => {
+  const vehicles = (['SemiTruck', 'StraightTruck', 'Trailer', null] as const).map(
+    (type) => new Vehicle({ uuid: `${type}`, type }),
   );
   add(...vehicles, ...vehicles.map(({ uuid }) => new DriverVehicle({ vehicleUuid: uuid, pickupTime: 1 })));
   add(new DriverVehicle({ vehicleUuid: 'unknown', pickupTime: 1 }));
-  expect(cache.activePowerUnits().map(({ type }) => type)).toEqual(['SemiTruck', 'StraightTruck']);
+  expect(cache.activePowerUnits().map(({ type }) => type)).toEqual(['SemiTruck', 'StraightTruck', null]);
   expect(cache.activeTrailersAndStraightTrucks().map(({ type }) => type)).toEqual([
     'StraightTruck',
     'Trailer',
@@ -183,16 +183,19 @@ test('a truck counts also after it has left the phone', () => {
 });
 
 test('the driver changes trucks with another power unit, not with a trailer or the same one again', () => {
-  const pickUp = (vehicleUuid: string, time: string, vehicleType: VehicleType = 'SemiTruck') =>
+  const pickUp = (vehicleUuid: string, time: string, vehicleType: VehicleType | null = 'SemiTruck') =>
     new DriverVehicle({ vehicleUuid, vehicleType, pickupTime: at(time) });
   add(
+    new Vehicle({ uuid: 'without a type' }),
     pickUp('truck', '18 07:00'),
     pickUp('trailer', '18 08:00', 'Trailer'),
     pickUp('truck', '19 07:00'),
     pickUp('other', '20 07:00'),
     pickUp('truck', '20 11:00'),
+    pickUp('without a type', '20 12:00', null),
+    pickUp('unknown', '20 13:00', null),
   );
-  expect(cache.changesOfPowerUnit()).toEqual([at('20 07:00'), at('20 11:00')]);
+  expect(cache.changesOfPowerUnit()).toEqual(['20 07:00', '20 11:00', '20 12:00'].map(at));
 });
 
 test('the next load is the open one that is due first, and only what waits can be picked up', () => {

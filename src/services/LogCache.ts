@@ -201,7 +201,8 @@ export class LogCache extends EntityCache {
   /** The vehicles of some assignments; by default, of those that the driver has now. */
   vehiclesInUse(links: readonly DriverVehicle[] = this.activeDriverVehicles()): VehicleInUse[] {
     const inUse = links.map((link) => ({ link, vehicle: this.vehicleOf(link) }));
-    return inUse.filter(({ vehicle }) => vehicle.type !== null);
+    // A carrier may give its truck no type. Without one, nothing is known of a truck that isn't on the phone.
+    return inUse.filter(({ vehicle }) => vehicle.id !== null || vehicle.type !== null);
   }
 
   /** One that is not on the phone, or no longer, is as it was when the driver took it. */
@@ -223,8 +224,8 @@ export class LogCache extends EntityCache {
   changesOfPowerUnit(): number[] {
     const trucks = this.list(DriverVehicle).filter(({ vehicleType, vehicleUuid }) => {
       // A carrier may have thousands of vehicles to look through.
-      const type = vehicleType ?? this.findByUuid(Vehicle, vehicleUuid)?.type ?? null;
-      return type !== null && isPowerUnit(type);
+      const vehicle = vehicleType ? { type: vehicleType } : this.findByUuid(Vehicle, vehicleUuid);
+      return vehicle !== null && isPowerUnit(vehicle.type);
     });
     return trucks.flatMap(({ pickupTime, vehicleUuid }, index) =>
       index > 0 && vehicleUuid !== trucks[index - 1]?.vehicleUuid ? [pickupTime ?? 0] : [],

@@ -66,7 +66,7 @@ export function typeObstacle(
   const { type: operated, assetId } = dropFirst.vehicle;
   return {
     title: 'Power unit in operation.',
-    message: `You may only operate one power unit at a time. You are currently operating a ${operated} with id ${assetId}, please create a vehicle dropoff event, before picking up a new power unit. Would you like to do that now?`,
+    message: `You may only operate one power unit at a time. You are currently operating a ${operated ?? 'vehicle'} with id ${assetId}, please create a vehicle dropoff event, before picking up a new power unit. Would you like to do that now?`,
     dropFirst,
   };
 }
