@@ -55,8 +55,10 @@ test('two drivers and a manager write to each other, also without a connection',
   await expect(unread).toHaveText('1');
   const inMenu = bensPhone.locator('[data-field="messagesLink"] ion-badge');
   await expect(inMenu).toHaveText('1');
+  const reading = bensPhone.waitForRequest((request) => !!request.postData()?.includes('markAsRead'));
   await bensPhone.getByText('Ann Miller').tap();
   await expect(inMenu).toHaveText('0');
+  expect((await reading).postData()).not.toContain('"timeViewed":null');
   await expect(posts(bensPhone)).toHaveText(['<img src=x onerror=alert(1)> Coffee?']);
 
   // One that is written without a connection

@@ -82,22 +82,22 @@ export class MessagesPage extends Page {
   async #load(): Promise<void> {
     this.#showPosts();
     this.app.messages.forgetUnread(this.#contactUuid);
-    const unread = this.#posts.filter(
-      ({ assetUuid, timeViewed }) => assetUuid === this.#contactUuid && timeViewed === null,
-    );
-    if (unread.length === 0) return;
+    const timeViewed = this.app.clock.now();
+    const read = this.#posts
+      .filter((post) => post.assetUuid === this.#contactUuid && post.timeViewed === null)
+      .map((post) => Object.assign(post.copy(), { timeViewed }));
+    if (read.length === 0) return;
     try {
-      await askServer(this.app, this.owner, noWait, 'markAsRead', [unread], () => this.#keepRead(unread));
+      await askServer(this.app, this.owner, noWait, 'markAsRead', [read], () => this.#keepRead(read));
     } catch (error) {
       console.error('The server does not know which messages were read.', error);
     }
   }
 
   #keepRead(posts: readonly MessagePost[]): void {
-    const { clock, daos } = this.app;
     for (const post of posts) {
       try {
-        daos.MessagePost.merge(Object.assign(post.copy(), { timeViewed: clock.now() }));
+        this.app.daos.MessagePost.merge(post);
       } catch (error) {
         console.error('Failed to mark message post as read.', error);
       }
