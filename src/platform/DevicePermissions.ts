@@ -11,6 +11,14 @@ const notifications: Ask = async () => {
   const { LocalNotifications } = await import('@capacitor/local-notifications');
   return (await LocalNotifications.requestPermissions()).display;
 };
+/** Without it, a reminder may come after its time. The phone has no question for it, but a page in its settings. */
+const exactAlarms: Ask = async () => {
+  const { LocalNotifications } = await import('@capacitor/local-notifications');
+  const { exact_alarm: state } = await LocalNotifications.checkExactNotificationSetting();
+  return state === 'granted'
+    ? state
+    : (await LocalNotifications.changeExactNotificationSetting()).exact_alarm;
+};
 /** Given with the installation, or asked for by the plug-in that needs it, when it does. */
 const unasked = null;
 
@@ -31,6 +39,7 @@ const permissions: Record<string, Ask | null> = {
   'com.google.android.gms.permission.ACTIVITY_RECOGNITION': unasked,
   'com.google.android.c2dm.permission.RECEIVE': notifications,
   'com.google.android.c2dm.permission.SEND': unasked,
+  SCHEDULE_EXACT_ALARM: exactAlarms,
 };
 
 /**
@@ -39,7 +48,7 @@ const permissions: Record<string, Ask | null> = {
  */
 async function isDenied(ask: Ask): Promise<boolean> {
   try {
-    return (await ask()) === 'denied';
+    return (await ask()) !== 'granted';
   } catch (error) {
     console.error('Failed to ask for a permission.', error);
     return (error as { code?: unknown }).code !== ExceptionCode.Unimplemented;

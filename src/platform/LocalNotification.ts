@@ -1,4 +1,5 @@
 import type { LocalNotificationsPlugin } from '@capacitor/local-notifications';
+import { platformName } from './device.ts';
 
 type Plugin = Pick<
   LocalNotificationsPlugin,
@@ -36,7 +37,10 @@ export class LocalNotification {
   schedule(at: number, id: string, title: string, text: string): Promise<void> {
     return this.#next('schedule a notification', async ({ LocalNotifications }) => {
       let { display } = await LocalNotifications.checkPermissions();
-      if (display.startsWith('prompt')) ({ display } = await LocalNotifications.requestPermissions());
+      // Android shows one question at a time, and `DevicePermissions` asks them all.
+      if (display === 'prompt' && platformName() !== 'android') {
+        ({ display } = await LocalNotifications.requestPermissions());
+      }
       if (display !== 'granted') return console.warn('Notifications are not allowed on this phone.');
       await LocalNotifications.schedule({
         notifications: [
@@ -44,6 +48,8 @@ export class LocalNotification {
             id: notificationNumber(id),
             title,
             body: text,
+            // An iPhone has no sound but one that is named. It takes its own where no file has that name.
+            sound: 'default',
             // Else Android waits until somebody takes up the phone.
             schedule: { at: new Date(at), allowWhileIdle: true },
             ongoing: false,
