@@ -1,3 +1,5 @@
+import { attempt, platformName } from './device.ts';
+
 export interface Position {
   /** Milliseconds since 1970. */
   readonly timestamp: number;
@@ -38,8 +40,17 @@ export type FindPosition = (request: PositionRequest) => Promise<Position>;
 export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, timeout }) => {
   const { Geolocation } = await import('@capacitor/geolocation');
   try {
-    return await Geolocation.getCurrentPosition({ enableHighAccuracy: highAccuracy, maximumAge, timeout });
+    let enableHighAccuracy = highAccuracy;
+    // Else Android asks the driver at each call. The end of each question is a "resume", and that calls again.
+    if (platformName() === 'android') {
+      const { location, coarseLocation } = await Geolocation.checkPermissions();
+      if (coarseLocation !== 'granted') throw new PositionError(positionErrors.denied, 'Not allowed.');
+      enableHighAccuracy &&= location === 'granted';
+    }
+    return await Geolocation.getCurrentPosition({ enableHighAccuracy, maximumAge, timeout });
   } catch (error) {
+    // After a position that was not found, the plug-in for the iPhone hears of none until it is told to start anew.
+    if (platformName() === 'ios') attempt('look anew', () => Geolocation.clearWatch({ id: 'none' }));
     const { code, message } = error as { code?: unknown; message: string };
     throw new PositionError(typeof code === 'number' ? code : phoneErrorCode(code), message);
   }

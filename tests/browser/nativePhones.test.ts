@@ -1,0 +1,89 @@
+import { expect, type Page } from '@playwright/test';
+import { pick, tapButton } from './day.ts';
+import { answer, box, choose, enter, tapDone } from './driver.ts';
+import { Android, IPhone, tulsa } from './nativePhones.ts';
+import { ann, test } from './operator.ts';
+
+async function openDriving(page: Page): Promise<void> {
+  // Before his vehicles are there, he isn't told that he has none.
+  await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+  await tapButton(page, "What's Next?");
+  await pick(page, 'Driving');
+  await answer(page, 'No assigned vehicle!', 'Cancel');
+}
+
+/** Closes each complaint that the driver reads, and adds it to `read`. */
+async function closeComplaints(page: Page, read: string[] = []): Promise<void> {
+  const complaint = 'You must allow these permissions for kovrelin to work properly.';
+  await page.addLocatorHandler(page.getByText(complaint), async () => {
+    read.push(complaint);
+    await answer(page, complaint, 'OK');
+  });
+}
+
+const everything = ['coarse', 'fine', 'notifications'] as const;
+
+/** What the driver allows on Android, whether the phone's location is on, and the town that the app then knows. */
+const firstStarts = [
+  ['everything is allowed', everything, true, 'Joliet'],
+  ['only the approximate position is allowed', ['coarse', 'notifications'], true, 'Joliet'],
+  ['the position is refused', ['notifications'], true, ''],
+  ['the location is switched off', everything, false, ''],
+] as const;
+for (const [name, allowed, isLocationOn, town] of firstStarts) {
+  test(`where ${name}, each question is asked once, and the day goes on`, async ({ phoneOf }) => {
+    const phone = new Android(allowed);
+    phone.isLocationOn = isLocationOn;
+    const complaints: string[] = [];
+    const page = await phoneOf(ann, async (page) => {
+      await phone.show(page);
+      await closeComplaints(page, complaints);
+    });
+    await phone.resume();
+    await openDriving(page);
+    await expect(box(page, 'city')).toHaveValue(town);
+    await enter(page, { city: 'Amarillo' });
+    await choose(page, 'state', 'Texas');
+    await tapDone(page);
+    await expect(page.getByText('Right Now: Driving')).toBeVisible();
+    expect(complaints).toHaveLength(name === 'everything is allowed' ? 0 : 1);
+    expect(phone.asked).toEqual(isLocationOn ? ['location', 'notifications'] : ['notifications']);
+    await expect.poll(() => phone.reminders.length).toBe(4);
+  });
+}
+
+test('who has refused notifications is not asked again at the wheel', async ({ phoneOf }) => {
+  const phone = new Android(['coarse', 'fine']);
+  const page = await phoneOf(ann, async (page) => {
+    await phone.show(page);
+    await closeComplaints(page);
+  });
+  await openDriving(page);
+  const refused = page.waitForEvent('console', (message) => /^Notifications are not/.test(message.text()));
+  await tapDone(page);
+  await refused;
+  expect(phone.asked).toEqual(['location', 'notifications']);
+});
+
+test('the reminders of a drive ring on an iPhone', async ({ phoneOf }) => {
+  const phone = new IPhone();
+  const page = await phoneOf(ann, (page) => phone.show(page));
+  await openDriving(page);
+  await tapDone(page);
+  const ringing = () => phone.reminders.filter(({ sound }) => sound).map(({ title }) => title);
+  const all = ['Required break in 30 mins', 'Required break in 15 mins', 'Violation in 5 minutes'];
+  await expect.poll(ringing).toEqual([...all, 'Driving violation']);
+});
+
+test('an iPhone that did not find its position once finds the next', async ({ phoneOf }) => {
+  const phone = new IPhone();
+  const page = await phoneOf(ann, (page) => phone.show(page));
+  await expect(page.getByText('Joliet, IL')).toBeVisible();
+  phone.position = null;
+  const missed = page.waitForEvent('console', (message) => message.text().startsWith('Geolocation failure'));
+  await phone.resume();
+  await missed;
+  phone.position = tulsa;
+  await phone.resume();
+  await expect(page.getByText('Tulsa, OK')).toBeVisible();
+});
