@@ -1,3 +1,5 @@
+import type { DutyStatus } from './DutyStatus.ts';
+
 interface Versioned {
   uuid: string | null;
   version: number | null;
@@ -31,9 +33,19 @@ export const isWithin =
 
 const compare = (a: string | null, b: string | null) => ((a ?? '') < (b ?? '') ? -1 : Number(a !== b));
 
+interface Listed extends Timed, Versioned {
+  readonly status?: DutyStatus | null;
+}
+/**
+ * Of two changes in one minute the later one, as far as their statuses tell: an engine device may have reported a stop to one
+ * phone, and the driver tapped his rest on another.
+ */
+const latestStatusFirst: readonly DutyStatus[] = ['Driving', 'SleeperBerth', 'OffDuty', 'OnDutyNotDriving'];
+const placeOf = ({ status }: Listed) => (status ? latestStatusFirst.indexOf(status) : -1);
+
 /** As the log lists its events. Of two at one instant the same comes first on each phone, whatever was edited since. */
-export const latestEventFirst = (a: Timed & Versioned, b: Timed & Versioned) =>
-  latestFirst(a, b) || compare(a.uuid, b.uuid);
+export const latestEventFirst = (a: Listed, b: Listed) =>
+  latestFirst(a, b) || placeOf(a) - placeOf(b) || compare(a.uuid, b.uuid);
 
 interface PickedUp {
   pickupTime: number | null;

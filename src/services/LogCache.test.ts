@@ -70,6 +70,21 @@ test('of two changes at one instant the same is in force on each phone, also whe
   expect(phones.map(inForce)).toEqual(['a', 'a']);
 });
 
+test.each<[DutyStatus, DutyStatus]>([
+  ['OnDutyNotDriving', 'SleeperBerth'],
+  ['OnDutyNotDriving', 'Driving'],
+  ['OffDuty', 'Driving'],
+])('%s that one phone has noted comes before %s of that minute on another', (first, last) => {
+  for (const uuids of ['ab', 'ba']) {
+    const changes = [first, last].map((name, index) =>
+      Object.assign(status('', '20 08:00', name), { uuid: uuids[index] }),
+    );
+    const { cache } = new TestPhone();
+    for (const change of changes) cache.add(change);
+    expect(cache.dutyStatusValueAt(at('20 09:00'))).toBe(last);
+  }
+});
+
 test('the first time on duty of a day belongs to the day of the given zone', () => {
   add(...['19 23:30', '20 07:00', '20 09:00'].map((time) => status(time, time, 'OnDutyNotDriving')));
   expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.comments).toBe('20 07:00');
