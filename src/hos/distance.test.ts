@@ -42,6 +42,11 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
     'DR -4:00 1000, OF -1:00 1000, ON -0:30 1000, DR 0:00 1000, ON 2:00 1000, DR 3:00 1000, OF 5:00 1420',
     240,
   ],
+  [
+    'a stop that was tapped before an engine device told its reading',
+    'DR 8:00 1000, ON 8:10 1010, OF 8:11 1000, DR 9:00 1000, DR 9:01 1010, ON 11:00 1129, ON 11:01 1010, DR 12:00 1010, DR 12:01 1129, OF 13:00 1188',
+    188,
+  ],
   ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
   ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],
   ['a truck that was read at work only', 'OF 5:00 1120, ON 6:00 72830, DR 7:00 -, OF 9:00 72950', 120, 5.9],

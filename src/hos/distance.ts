@@ -48,6 +48,8 @@ export function* readings(
   const changes = inTimeOrder(events);
   let [driven, counted] = [0, 0];
   let last = null as Reading | null;
+  /** Since the number last changed without a drive: that is another vehicle, or a mistake put right. */
+  let read: Reading[] = [];
   for (const [index, change] of changes.entries()) {
     const { status, time } = change;
     const before = changes[index - 1];
@@ -64,10 +66,13 @@ export function* readings(
     const odometer = odometerInUnits(change, unit);
     if (odometer === null) continue;
     // One that was converted is proposed without its fraction.
-    const same = last && Math.abs(odometer - last.odometer) < 1 ? last : null;
+    const isSame = (one: Reading) => Math.abs(odometer - one.odometer) < 1;
+    const same = last && odometer < last.odometer + 1 ? read.findLast(isSame) : undefined;
     const firstDriven = same?.firstDriven ?? driven;
-    if (driven - firstDriven > quarterHour) continue;
+    // Nor has who taps an older number: an engine device has reported the newer one since.
+    if (driven - firstDriven > (same === last ? quarterHour : 0)) continue;
     if (same && !isDriving) latestPickup = same.latestPickup;
+    if (!same && driven === last?.driven) read = [];
     last = {
       change,
       odometer,
@@ -77,6 +82,7 @@ export function* readings(
       firstDriven,
       latestPickup,
     };
+    read.push(last);
     yield last;
   }
 }
