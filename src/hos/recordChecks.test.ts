@@ -44,6 +44,12 @@ describe('speed', () => {
       false,
       [],
     ],
+    [
+      'seven minutes right after a rest of whole quarters of an hour',
+      [new DutyStatusLogEvent({ time: -44 * minuteMs, status: 'OffDuty' }), ...drive(1007, 1)],
+      false,
+      [],
+    ],
     ['an end that was not rounded', drive(1030, 14), false, ['Speed violation 83 MPH.']],
   ];
   test.each(cases)('%s', (_name, events, isMetric, expected) =>
@@ -53,7 +59,7 @@ describe('speed', () => {
   );
 
   test('another truck is judged by its own readings', () => {
-    const [first, second] = [drive(null, 60), drive(72_925, 60, 'MILE', 121)];
+    const [first, second] = [drive(null, 60), drive(72_925, 60, 'MILE', 122)];
     Object.assign(second[0] ?? {}, { odometer: 72_830 });
     const found = speedViolations([...first, ...second], 75, false, [90 * minuteMs]);
     expect(found.map(({ message }) => message)).toEqual(['Speed violation 95 MPH.']);

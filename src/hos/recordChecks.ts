@@ -6,14 +6,20 @@ import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { isOtherVehicle, type Reading, readings } from './distance.ts';
-import { halfStep, inTimeOrder } from './duty.ts';
+import { halfStep, inTimeOrder, isResting } from './duty.ts';
 import { message } from './messages.ts';
 
-/** A change on a quarter of an hour may have been rounded to it, and the next one had to give way to it. */
-function roundedTimes(events: readonly DutyStatusLogEvent[]): ReadonlySet<number> {
+/**
+ * A change on a quarter of an hour may have been rounded to it, and one that ends a rest to whole quarters since that began.
+ * The next one had to give way to it.
+ */
+export function roundedTimes(events: readonly DutyStatusLogEvent[]): ReadonlySet<number> {
   const rounded = new Set<number>();
-  for (const { time } of inTimeOrder(events)) {
-    if (time % quarterHour === 0 || rounded.has(time - minuteMs)) rounded.add(time);
+  let rests: number[] = [];
+  for (const { status, time } of inTimeOrder(events)) {
+    const isWhole = [0, ...rests].some((begun) => (time - begun) % quarterHour === 0);
+    if (isWhole || rounded.has(time - minuteMs)) rounded.add(time);
+    rests = isResting(status) ? [...rests, time] : [];
   }
   return rounded;
 }

@@ -75,6 +75,13 @@ test.each([5, 2 ** 40, 2n ** 63n - 1n])(
   },
 );
 
+test('a rest has back the minute of a stop that another version has stored to the second', () => {
+  const phone = phoneWith('OF 0:00', '20 18:01');
+  const time = at('20 18:00:20');
+  phone.cache.add(Object.assign(reported('OnDutyNotDriving', '20 18:00:20'), { time }));
+  expect(timeOfTap(phone, '20 18:30')).toBe('18:31');
+});
+
 test('a report has the uuid under which phones and servers know it already', () => {
   expect(reported('Driving', '20 08:15:20').uuid).toBe('NZDANZC=-0000000018F96246A405');
 });
@@ -83,6 +90,14 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
   ['"On Duty" comes before the drive', 'OF 2:15 ON 0:00', 'Driving', '08:08', 'OF 06:00 ON 08:07 DR 08:08'],
   ['also in its minute', 'OF 2:15 ON 0:00', 'Driving', '08:15', 'OF 06:00 ON 08:14 DR 08:15'],
   ['if that is free', 'ON 2:07 OF 0:08 ON 0:00', 'Driving', '08:08', 'ON 06:00 ON 08:06 OF 08:07 DR 08:08'],
+  ['also from the next minute', 'OF 2:09 ON 0:00', 'Driving', '08:08', 'OF 06:00 ON 08:07 DR 08:08'],
+  [
+    'also at the end of a rest off the quarters',
+    'ON 2:07 OF 0:15 ON 0:00',
+    'Driving',
+    '08:16',
+    'ON 06:00 OF 08:07 ON 08:15 DR 08:16',
+  ],
   ['but not from further away', 'OF 2:30 ON 0:00', 'Driving', '08:21', 'OF 06:00 DR 08:21 ON 08:30'],
   ['nor where it was not rounded', 'OF 2:13 ON 0:00', 'Driving', '08:08', 'OF 06:00 DR 08:08 ON 08:13'],
   ['a rest alone stays', 'DR 2:15 OF 0:00', 'Driving', '08:08', 'DR 06:00 DR 08:08 OF 08:15'],
@@ -129,6 +144,21 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
       stored.map((one) => `${shortStatus(one.status)} ${formatInZone('HH:mm', one.time, zone)}`).join(' '),
     ).toBe(log);
   }
+});
+
+test.each([
+  ['left as it was', 1000, 1120],
+  ['not entered', null, 1120],
+  ['read himself', 1121, 1121],
+])('a tap that stands for a report has its odometer where the driver had %s', (_name, tapped, odometer) => {
+  const { cache } = phoneWith('DR 2:08 ON 0:00', '20 06:00');
+  for (const [index, change] of cache.dutyStatusEvents().entries())
+    cache.update(
+      Object.assign(change.copy(), { odometer: index === 0 ? tapped : 1000, odometerUnits: 'MILE' }),
+    );
+  const report = { odometer: 1120, odometerUnits: 'MILE' };
+  addReported(cache, Object.assign(reported('OnDutyNotDriving', '20 08:08:40'), report));
+  expect(cache.dutyStatusEvents().map((change) => change.odometer)).toEqual([odometer, 1000]);
 });
 
 test('what was reported gives way to no other report', () => {

@@ -1,7 +1,9 @@
+import { lastRead, odometerInUnits } from '../hos/distance.ts';
 import { type DutyEvent, inTimeOrder, isResting, latestChangeTime } from '../hos/duty.ts';
+import { roundedTimes } from '../hos/recordChecks.ts';
 import type { Clock } from '../platform/clock.ts';
 import { DutyStatusLogEvent, LogEvent } from '../records/index.ts';
-import { minuteMs, quarterHour, truncateToMinute } from '../time/zones.ts';
+import { minuteMs, truncateToMinute } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 import type { LogCache } from './LogCache.ts';
@@ -43,7 +45,7 @@ function roundedTime({ dates, hos }: Surroundings, minute: number, changes: read
   // A rest lasts whole quarters of an hour wherever it began, and so does its part in the berth.
   const ends = rest.map(({ time }) => {
     // Two changes never share a minute. What had to wait for its own gets it back.
-    const hasWaited = changes.some((other) => other.time === time - minuteMs);
+    const hasWaited = changes.some((other) => truncateToMinute(other.time) === time - minuteMs);
     return time + round(minute - time + (hasWaited ? minuteMs : 0));
   });
   return Math.max(...ends);
@@ -53,9 +55,26 @@ function roundedTime({ dates, hos }: Surroundings, minute: number, changes: read
 export function addReported(cache: LogCache, event: LogEvent): boolean {
   if (cache.findByUuid(LogEvent, event.uuid)) return true;
   if (event instanceof DutyStatusLogEvent) makeRoom(cache, event);
-  if (cache.isDuplicateLogEvent(event)) return false;
-  cache.add(event);
-  return true;
+  if (!cache.isDuplicateLogEvent(event)) {
+    cache.add(event);
+    return true;
+  }
+  if (event instanceof DutyStatusLogEvent) tellReading(cache, event);
+  return false;
+}
+
+/**
+ * The tap that stands for a report was made before that came. Where the driver has read nothing, it still has the odometer of
+ * before the drive.
+ */
+function tellReading(cache: LogCache, report: DutyStatusLogEvent): void {
+  const { odometer, odometerUnits, time } = report;
+  const tap = cache.dutyStatusAt(time ?? 0);
+  if (!tap || odometer === null) return;
+  const before = lastRead((tap.time ?? 0) - 1, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
+  const miles = (change: DutyStatusLogEvent | null) => (change && odometerInUnits(change, 'MILE')) ?? 0;
+  const isUnread = miles(tap) < miles(before) + 1 && miles(tap) + 1 <= miles(report);
+  if (isUnread) cache.update(Object.assign(tap.copy(), { odometer, odometerUnits }));
 }
 
 /**
@@ -71,8 +90,9 @@ export function makeRoom(cache: LogCache, { status, time }: DutyStatusLogEvent):
   if (status === 'Driving') {
     const next = changes.find((change) => change.time >= minute);
     if (!next || next.status === 'Driving' || isReported(next)) return;
-    const isRounded = next.status === 'OnDutyNotDriving' && next.time % quarterHour === 0;
-    if (next.time > (isRounded ? minute + mostRounded : minute)) return;
+    // At the end of a rest that had to wait for its minute, "On Duty" lies one ahead.
+    const mostAhead = roundedTimes(changes).has(next.time) ? mostRounded : minuteMs;
+    if (next.time > minute + (next.status === 'OnDutyNotDriving' ? mostAhead : 0)) return;
     let before = minute - minuteMs;
     while (isTaken(before)) before -= minuteMs;
     move(next, before);

@@ -10,6 +10,7 @@ import {
 } from '../records/index.ts';
 import { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import { at, driverUuid, event, zone } from '../services/testing/phone.ts';
+import { hourMs } from '../time/zones.ts';
 import { NotificationManager } from './NotificationManager.ts';
 import { SyncPhone } from './testing/SyncPhone.ts';
 
@@ -75,6 +76,9 @@ describe('what the server notices', () => {
     tap('20 11:55');
     expect(fetch()[0]).toBe(at('20 08:00'));
     for (const way of ['Manual', 'Automatic']) settings.setSetting('automatic.logging', way);
+    // The phone sleeps from then on until the next stop.
+    phone.clock.advance(3 * hourMs);
+    tap('20 14:55');
     expect(fetch()[0]).toBe(at('20 11:55'));
   });
 

@@ -123,8 +123,9 @@ export class NotificationManager implements RepeatingTask {
     const chosen = cache.driverSetting('automatic.logging')?.lastModified ?? 0;
     // What came up since is news, whatever the driver has tapped meanwhile. But what he has logged by hand, before he chose
     // to be told, must not be entered again.
-    const isInTouch = heard.at > chosen && heard.until > oldest;
-    const event = cache.dutyStatusAt(isInTouch ? heard.until : clock.now());
+    const since = heard.at > chosen ? heard.until : chosen;
+    const isInTouch = heard.at > 0 && since > oldest;
+    const event = cache.dutyStatusAt(isInTouch ? since : clock.now());
     if (event && isLater(event.time, dutyTime)) status = event.status;
     if (event && isLater(event.time, time)) ({ time, odometer, odometerUnits: unit } = event);
     return {
