@@ -116,7 +116,7 @@ export class EditLogsPage extends FormPage {
     const opened = selectedDutyStatusEvent.getSelected();
     const openedId = opened && cache.findCached(opened)?.id;
     selectedDutyStatusEvent.clear();
-    if (begun) takeStored(this.app, begun);
+    if (begun) takeStored(begun, opened);
     edits.selectEvent(begun?.selected ?? events.find(({ id }) => id === openedId) ?? events[0] ?? null);
   }
 

@@ -4,7 +4,7 @@ import { type DutyEvent, inTimeOrder } from '../../hos/duty.ts';
 import { DutyStatusLogEvent, shortStatus } from '../../records/index.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { findDuplicate, findIncomplete, storeEdits } from './storeEdits.ts';
+import { findDuplicate, findIncomplete, storeEdits, takeStored } from './storeEdits.ts';
 
 const complete = { city: 'Joliet', state: 'IL', odometer: 100, odometerUnits: 'KM' };
 
@@ -134,4 +134,15 @@ test('a typed odometer and one that was left alone keep their units', () => {
   const units = inTimeOrder(phone.cache.dutyStatusEvents()).map(({ odometerUnits }) => odometerUnits);
   expect(units).toEqual(['KM', 'MILE', 'KM']);
   expect(edits.changedEvents.size).toBe(0);
+});
+
+test('a correction waits while the form of its change is open, whatever the server answers meanwhile', () => {
+  const { phone, edits, edit, store } = openDay();
+  edit(0, (selected) => Object.assign(selected, { comments: 'Fog' }));
+  const inForm = edits.selected?.copy() ?? null;
+  const first = () => inTimeOrder(phone.cache.dutyStatusEvents())[0] as DutyEvent;
+  phone.cache.update(phone.receive(Object.assign(first().copy(), { odometer: 101 })), 'server');
+  takeStored(edits, inForm);
+  store();
+  expect(first()).toMatchObject({ comments: 'Fog', odometer: 101 });
 });

@@ -1,5 +1,6 @@
 import type { DayEdits } from '../../graph/DayEdits.ts';
 import type { DutyEvent } from '../../hos/duty.ts';
+import type { DutyStatusLogEvent } from '../../records/DutyStatusLogEvent.ts';
 import { IdGenerator, isBlank, originOf, RegionTables } from '../../records/index.ts';
 import type { AccountService } from '../../services/AccountService.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
@@ -33,14 +34,10 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
   return unsaved(edits).find(hasTwin) ?? null;
 }
 
-/** The selected change may have been stored in its form meanwhile, with all that was corrected here. */
-export function takeStored(
-  { cache }: Pick<Surroundings, 'cache'>,
-  { changedEvents, selected }: DayEdits,
-): void {
-  const stored = selected && cache.findCached(selected);
-  if (!stored || originOf(stored) === originOf(selected)) return;
-  becomeLike(selected, stored);
+/** The selected change as its form has left it. If that was stored there, so was all that had been corrected here. */
+export function takeStored({ changedEvents, selected }: DayEdits, inForm: DutyStatusLogEvent | null): void {
+  if (!selected || !inForm || originOf(inForm) === originOf(selected)) return;
+  becomeLike(selected, inForm);
   changedEvents.delete(selected);
 }
 
