@@ -6,6 +6,8 @@ type TimeKey =
   | 'SyncManager.lastSyncComplete'
   | 'last.db.cleanup'
   | 'last.message.time'
+  // The driver has changed his duty status on this phone.
+  | 'last.own.change'
   // The dashboard has looked once for an assigned carrier or vehicle.
   | 'carrier.prompt'
   | 'vehicle.prompt';
@@ -29,6 +31,7 @@ const keysOfSession: readonly Key[] = [
   'carrier.prompt',
   'vehicle.prompt',
   'last.message.time',
+  'last.own.change',
   'new.message.posts.count',
   'typed.entries',
   'vehicles.left.out',

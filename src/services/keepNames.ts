@@ -1,4 +1,11 @@
-import { CargoManifest, DriverCargoManifest, DriverCodriver, DriverLog } from '../records/index.ts';
+import type { Clock } from '../platform/clock.ts';
+import {
+  CargoManifest,
+  DriverCargoManifest,
+  DriverCodriver,
+  DriverLog,
+  DutyStatusLogEvent,
+} from '../records/index.ts';
 import { dateInZone, hourMs, startOfDate } from '../time/zones.ts';
 import type { AccountService } from './AccountService.ts';
 import type { DateManager } from './DateManager.ts';
@@ -12,6 +19,7 @@ import type { StorageKeys } from './StorageKeys.ts';
 export interface NameSurroundings {
   readonly account: Pick<AccountService, 'driverUuid' | 'getLocalUser'>;
   readonly cache: LogCache;
+  readonly clock: Clock;
   readonly dates: Pick<DateManager, 'dayStartDaysAgo' | 'getTerminalTimeZone'>;
   readonly keys: StorageKeys;
   readonly toCome: Pick<StillToCome, 'has'>;
@@ -26,9 +34,10 @@ const single = (list: string | null) => (list ?? '').split(', ').filter(Boolean)
  * the record goes, and bring them to the driver's other phones. A delivered load may go at any time.
  */
 export function keepNames(surroundings: NameSurroundings, heads: DayHeads, change: Change): void {
-  const { account, cache, toCome } = surroundings;
-  if (toCome.has('log') || !account.getLocalUser() || !mayCostNames(cache, change)) return;
+  const { account, cache, clock, keys, toCome } = surroundings;
   const isDriver = change.changedBy === 'driver';
+  if (isDriver && change.entity instanceof DutyStatusLogEvent) keys.putLong('last.own.change', clock.now());
+  if (toCome.has('log') || !account.getLocalUser() || !mayCostNames(cache, change)) return;
   for (const { dayStart, zone } of openDays(surroundings, heads, change)) {
     const { log, typed } = heads.asOfNow(dayStart, zone, pairingsUntilNow(cache, change));
     const stored = cache.driverLogsForDay(dayStart, zone);
@@ -68,7 +77,7 @@ function openDays({ cache, dates, keys }: NameSurroundings, heads: DayHeads, { c
   const zone = dates.getTerminalTimeZone();
   // A phone that was off learns late of what others do: it answers for the time until it was last in use.
   const lastContact = keys.getLong('SyncManager.lastSyncComplete') ?? Number.POSITIVE_INFINITY;
-  const lastInUse = Math.max(lastContact + hourMs, cache.latestDutyStatus()?.time ?? 0);
+  const lastInUse = Math.max(lastContact + hourMs, keys.getLong('last.own.change') ?? 0);
   const until = changedBy === 'driver' ? Number.POSITIVE_INFINITY : lastInUse;
   const days = Array.from({ length: cache.minDays }, (_, daysAgo) => dates.dayStartDaysAgo(daysAgo));
   const ofHead =

@@ -103,6 +103,20 @@ const stories: [name: string, heads: string[], happens: (road: Road, app: App, p
     },
   ]),
   [
+    'the pairing ends while another phone is off',
+    [' | T1 |  | 200', 'Ben Lee | T1 |  | 100'],
+    async (road, app) => {
+      const other = await road.openPhone();
+      await road.pair(app);
+      await road.drive(app, '09:00', 1100);
+      other.life.isOver = true;
+      road.endPairing(app);
+      await road.until('05:00');
+      await road.drive(app, '09:00', 1300);
+      other.restart();
+    },
+  ],
+  [
     'a drive goes over midnight',
     [' | T1 |  | 200', ' | T1 |  | 100'],
     async (road, app) => {
