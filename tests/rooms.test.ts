@@ -56,3 +56,15 @@ test('a page names another page, it does not import it', () => {
   );
   expect(found).toEqual([]);
 });
+
+test('no file needs itself by way of others', () => {
+  const left = new Map(filesIn('src').map((file) => [file, importsOf(file)]));
+  for (let before = 0; before !== left.size; ) {
+    before = left.size;
+    // What imports none of the others, or is imported by none, is part of no circle.
+    for (const [file, imports] of left) if (!imports.some((path) => left.has(path))) left.delete(file);
+    const imported = new Set([...left.values()].flat());
+    for (const file of left.keys()) if (!imported.has(file)) left.delete(file);
+  }
+  expect([...left.keys()]).toEqual([]);
+});

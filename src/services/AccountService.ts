@@ -13,7 +13,6 @@ import { EntityDao } from '../store/EntityDao.ts';
 import { hasPassed, minuteMs } from '../time/zones.ts';
 import { errorTypes, ServerError } from '../wire/ServerError.ts';
 import type { AppEvents } from './events.ts';
-import type { ImageManager } from './ImageManager.ts';
 import type { LogCache } from './LogCache.ts';
 import type { PageNavigation } from './PageName.ts';
 import type { StillToCome } from './StillToCome.ts';
@@ -36,7 +35,7 @@ export interface AccountSurroundings {
   readonly toCome: StillToCome;
   readonly cache: Pick<LogCache, 'exchangedTypes' | 'findByUuid' | 'hasUnsentChanges' | 'setEventsEnabled'>;
   readonly tasks: Pick<TaskManager, 'held' | 'start' | 'stop'>;
-  readonly images: Pick<ImageManager, 'hasUnsentImages'>;
+  readonly images: { hasUnsentImages(): boolean };
   /** What is done for the driver in the background; each ends it. */
   readonly activities: readonly (() => void)[];
   /** Everything that keeps or shows something of the driver. */

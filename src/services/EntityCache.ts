@@ -21,14 +21,12 @@ import {
 import type { Daos } from '../store/daos.ts';
 import type { EntityDao } from '../store/EntityDao.ts';
 import { EntityRemovedError } from '../store/EntityStore.ts';
-import type { AccountService } from './AccountService.ts';
-import type { DateManager } from './DateManager.ts';
 import type { AppEvents, ChangedBy } from './events.ts';
 import { ItemCache, type ItemTraits, uuidOf } from './ItemCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 import { type Stores, unsentRecords } from './unsentRecords.ts';
 
-/** What it needs of the other services. */
+/** What it needs of the other services. Those that work with its records know the cache, not the other way round. */
 interface CacheSurroundings {
   readonly clock: Clock;
   readonly events: AppEvents;
@@ -36,8 +34,8 @@ interface CacheSurroundings {
   readonly stores: Stores;
   /** Of the live store. */
   readonly daos: Daos;
-  readonly account: Pick<AccountService, 'driverUuid' | 'getLocalUser'>;
-  readonly dates: Pick<DateManager, 'dayEndDaysAhead' | 'dayStartDaysAgo'>;
+  readonly account: { driverUuid(): string; getLocalUser(): { readonly accountId: string | null } | null };
+  readonly dates: { dayEndDaysAhead(days: number): number; dayStartDaysAgo(days: number): number };
 }
 
 /** Long enough for the page that made a change to be done with it. */
