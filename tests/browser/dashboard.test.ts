@@ -128,6 +128,29 @@ test('who taps twice chooses nothing from the sheet that slides under the finger
   await expect(page.getByText('Hours Remaining')).toBeVisible();
 });
 
+test('who has driven without a line, and goes off duty again, finds that among the choices', async ({
+  page,
+}) => {
+  const app = await open(page, { log: 'ON 1:00 DR 7:00 ON 1:00 OF 7:00' });
+  const choices = page.locator('ion-action-sheet button');
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await expect(choices).toHaveText(['Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+
+  // An engine device tells the server of a drive, and the phone hears of it later.
+  await app.evaluate(async ({ account, cache }) => {
+    const [records, events] = ['/src/records/index.ts', '/src/services/notificationEvents.ts'];
+    const { DutyStatusNotification } = await import(records);
+    const { toLogEvent } = await import(events);
+    const time = Date.parse('2026-10-13T08:30:00-05:00');
+    const report = new DutyStatusNotification({ id: 1, time, status: 'OnDutyNotDriving' });
+    cache.add(toLogEvent(report, account.driverUuid()));
+  });
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await expect(choices).toHaveText(['Off Duty', 'Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
+});
+
 test('a record that comes in while the dashboard is shown appears on it, at its time', async ({ page }) => {
   const app = await open(page);
   await expect(page.locator('.timeline-row')).toHaveCount(5);

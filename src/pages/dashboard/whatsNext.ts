@@ -1,3 +1,4 @@
+import { isResting } from '../../hos/duty.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
@@ -6,6 +7,7 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import { timeOfNewStatus } from '../../services/changeTimes.ts';
+import { isReported } from '../../services/notificationEvents.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';
@@ -42,7 +44,7 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
     choices.push({ text: 'Vehicle Inspection', icon: 'clipboard-check', choose });
   }
   for (const [next, text] of Object.entries(statusNames) as [DutyStatus, string][]) {
-    if (next === status) continue;
+    if (next === status && !mayBeOver(app, status)) continue;
     const choose = () => changeStatus(app, owner, next);
     choices.push({ text, icon: statusIcon(next), status: next, choose });
   }
@@ -59,6 +61,10 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
   dates.selectDay(clock.now());
   choice.choose();
 }
+
+/** A drive may have ended the rest: without a line, the phone does not hear what the engine device has noticed. */
+const mayBeOver = ({ cache, remote }: AppServices, status: DutyStatus) =>
+  isResting(status) && !remote.isOnline() && cache.dutyStatusEvents().some(isReported);
 
 /** As long as the log is still to come, nobody can say so. */
 const lacksPowerUnit = ({ cache, toCome }: AppServices) =>
