@@ -101,7 +101,7 @@ function problemsOf(element: HTMLElement): string[] {
     if (overflowX !== 'visible' && element.scrollWidth > element.clientWidth + 1) problems.push('is cut off');
     const isOutside = left < -slack || right > document.documentElement.clientWidth + slack;
     if (isOutside && !element.closest('.slides')) problems.push('leaves the screen');
-    const row = element.closest('.log-row')?.getBoundingClientRect();
+    const row = element.closest('.log-row, .slides > *')?.getBoundingClientRect();
     if (row && right > row.right + slack) problems.push('leaves its row');
   }
   if (element.matches('a[href], button:not([tabindex="-1"]), input, ion-checkbox')) {
@@ -127,6 +127,7 @@ export async function findProblems(textSize: string): Promise<string[]> {
   // Places, bills and goods can have long names.
   location.currentAddress = new Address({ city: 'Albuquerque', state: 'NM' });
   events.fire('AddressChanged', { address: location.currentAddress });
+  cache.add(new Address({ city: 'Albuquerque', state: 'NM' }));
   cache.add(new CargoManifest({ billNumber: 'BOL-2026-000045871', product: 'Refrigerated pharmaceuticals' }));
   const problems = new Set<string>();
   for (const name of ['DashboardPage', ...Object.keys(pages)] as PageName[]) {

@@ -238,4 +238,4 @@ export class DashboardNotifications {
 
 /** Gives the card around the text the colour of things that need the driver. */
 const warn = (text: HTMLElement, isWarning: boolean) =>
-  text.parentElement?.classList.toggle('assertive', isWarning);
+  text.closest('.slides > *')?.classList.toggle('assertive', isWarning);
