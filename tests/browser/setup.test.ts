@@ -19,6 +19,7 @@ async function goOnFromTerminal(page: Page): Promise<void> {
   await choose(page, 'timeZone', 'US/Central');
   await tapHeader(page, 'Next');
   await expect(page.getByRole('alert').locator('li')).toHaveText(['Date hired is required.']);
+  await expect(field(page, 'dateCreated')).toHaveClass(/has-error/);
   await choose(page, 'dateCreated');
   await tapHeader(page, 'Next');
 

@@ -55,8 +55,8 @@ export class TerminalFormPage extends FormPage {
   protected check(): boolean {
     const { address1, city, dateCreated, postalCode, state, timeZone, validationPanel } = this.view;
     this.checkFields(this.#form.record, [address1, city, state, postalCode]);
-    if (dateCreated.value === null) validationPanel.addMessage('Date hired is required.');
-    if (timeZone.value === null) validationPanel.addMessage('Timezone is required.');
+    if (dateCreated.value === null) validationPanel.addMessage('Date hired is required.', dateCreated);
+    if (timeZone.value === null) validationPanel.addMessage('Timezone is required.', timeZone);
     if (!this.app.selectedCarrier.carrier) validationPanel.addMessage('Carrier uuid is null.');
     return validationPanel.isEmpty;
   }
