@@ -9,6 +9,7 @@ import {
   StateLineNotification,
 } from '../records/index.ts';
 import { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import { toLogEvent } from '../services/notificationEvents.ts';
 import { at, driverUuid, event, zone } from '../services/testing/phone.ts';
 import { hourMs } from '../time/zones.ts';
 import { NotificationManager } from './NotificationManager.ts';
@@ -80,6 +81,14 @@ describe('what the server notices', () => {
     phone.clock.advance(3 * hourMs);
     tap('20 14:55');
     expect(fetch()[0]).toBe(at('20 11:55'));
+  });
+
+  test('is no longer offered once another phone of the driver has entered it', () => {
+    const noticed = status('20 08:15', { id: 5 });
+    fetch(noticed, status('20 09:00', { id: 6 }));
+    const entered = toLogEvent(noticed, driverUuid) as LogEvent;
+    phone.cache.add(phone.receive(Object.assign(entered, { time: at('20 08:10') })), 'server');
+    expect(phone.cache.list(Notification)).toMatchObject([{ time: at('20 09:00') }]);
   });
 
   test('does not come again when the driver has refused it', () => {

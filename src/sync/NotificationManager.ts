@@ -62,16 +62,11 @@ export class NotificationManager implements RepeatingTask {
   readonly #with: NotificationSurroundings;
   /** The destination whose answer has yet to come. */
   #sentDestination: { readonly id: Address['id']; readonly signInNumber: number } | null = null;
-  /** The notification whose record the driver looks at, and the uuid of that record. */
-  #proposed: { readonly notification: Notification; readonly uuid: string | null } | null = null;
 
   constructor(surroundings: NotificationSurroundings) {
     this.#with = surroundings;
-    surroundings.events.on('CacheEntityAdded', ({ entity }) => {
-      if (this.#proposed === null || !(entity instanceof LogEvent)) return;
-      const { notification, uuid } = this.#proposed;
-      if (entity.uuid === uuid && surroundings.cache.findCached(notification))
-        surroundings.cache.remove(notification);
+    surroundings.events.on('RecordChanges', ({ entity, isGone }) => {
+      if (entity instanceof LogEvent && !isGone) this.#withdraw(entity);
     });
   }
 
@@ -183,11 +178,13 @@ export class NotificationManager implements RepeatingTask {
     return { at: heard?.lastSyncAttempt ?? 0, until: heard?.lastSyncSuccess ?? 0 };
   }
 
-  /** The record that the driver may add for it. Once that is stored, the notification is done with. */
-  propose(notification: Notification): ReturnType<typeof toLogEvent> {
-    const event = toLogEvent(notification, this.#with.account.driverUuid());
-    this.#proposed = event && { notification, uuid: event.uuid };
-    return event;
+  /** What is in the log is offered no longer, whichever phone of the driver has entered it. */
+  #withdraw({ uuid }: LogEvent): void {
+    const { account, cache } = this.#with;
+    const driverUuid = account.driverUuid();
+    for (const notification of cache.list(Notification)) {
+      if (toLogEvent(notification, driverUuid)?.uuid === uuid) cache.remove(notification);
+    }
   }
 
   /** Returns whether that is done with. */

@@ -67,9 +67,8 @@ export class AlertsPage extends ListPage {
 
   /** Shows the record in its form. Until the driver has saved it there, the notification stays. */
   #open(notification: Notification): void {
-    const { dates, history, notificationManager, selected, selectedDutyStatusEvent, selectedLogEvents } =
-      this.app;
-    const event = notificationManager.propose(notification);
+    const { account, dates, history, selected, selectedDutyStatusEvent, selectedLogEvents } = this.app;
+    const event = toLogEvent(notification, account.driverUuid());
     if (event === null) return;
     // The form takes times of the day that is shown.
     dates.showDay(event.time ?? 0);
