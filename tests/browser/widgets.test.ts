@@ -111,6 +111,27 @@ test('on a small phone what a row opens fits side by side, also with large lette
   }
 });
 
+test('the last day of a range outlasts the way of the first one into another month', async ({ page }) => {
+  await page.evaluate(() => {
+    const { days } = globalThis.shown.fields;
+    const [min, day, max] = ['2026-12-19', '2027-01-02', '2027-01-03'].map((text) =>
+      Temporal.PlainDate.from(text),
+    );
+    Object.assign(days, { min, max, value: { start: day, end: day } });
+  });
+  await row(page, 'days').tap();
+  const first = page.locator('ion-datetime').first();
+  for (const [wheel, option, date] of [
+    ['year', '2026', /^2026-12-19/],
+    ['day', '30', /^2026-12-30/],
+  ] as const) {
+    await first.locator(`.${wheel}-column ion-picker-column-option`, { hasText: option }).tap();
+    await expect.poll(() => first.evaluate(({ value }: HTMLIonDatetimeElement) => value)).toMatch(date);
+  }
+  await tapButton(page, 'Done');
+  await expect(row(page, 'days')).toContainText('12/30/2026 - 01/02/2027');
+});
+
 test('pasted dates and times count within their limits', async ({ page }) => {
   const cases = [
     ['time', 'Wed, Oct 14, 2026 09:05 AM', 'Wed, Oct 14, 2026 09:05 AM'],

@@ -177,7 +177,12 @@ class RangeTextBox extends ChoiceField<DayRange | null> {
     const { start, end } = this.value ?? { start: today, end: today };
     const first = wheels('date', start, this);
     const last = wheels('date', end, this);
-    // The day that the driver moves stays where he put it; the other one follows.
+    const put = new Map([
+      [first, start],
+      [last, end],
+    ]);
+    // The day that the driver moves stays where he put it. The other one keeps as near as it may to where it was put: on the
+    // way to another month, the wheels pass days that he doesn't mean.
     const follow = (
       moved: HTMLIonDatetimeElement,
       other: HTMLIonDatetimeElement,
@@ -186,9 +191,10 @@ class RangeTextBox extends ChoiceField<DayRange | null> {
     ) =>
       moved.addEventListener('ionChange', () => {
         const day = chosen(moved).toPlainDate();
-        const distance = day.until(chosen(other).toPlainDate()).days;
-        const allowed = Math.min(Math.max(distance, nearest), furthest);
-        if (allowed !== distance) other.value = day.add({ days: allowed }).toString();
+        put.set(moved, day);
+        const distance = day.until(put.get(other) ?? day).days;
+        const allowed = day.add({ days: Math.min(Math.max(distance, nearest), furthest) });
+        if (!allowed.equals(chosen(other).toPlainDate())) other.value = allowed.toString();
       });
     follow(first, last, 0, longestRange - 1);
     follow(last, first, 1 - longestRange, 0);
