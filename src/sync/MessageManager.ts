@@ -261,7 +261,10 @@ export class MessageManager implements RepeatingTask {
   #store(post: MessagePost): void {
     const { daos, stores } = this.#with;
     const holder = daos.MessagePost.find(post.id);
-    if (holder?.pending) stores.live.move(holder, null);
+    if (holder?.pending) {
+      const moved = stores.live.move(holder, null);
+      this.#leftPosts = this.#leftPosts.map((left) => (left === holder ? moved : left));
+    }
     stores.live.put(post);
   }
 
