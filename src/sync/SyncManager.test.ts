@@ -36,6 +36,20 @@ function answerAll(...errors: (Error | null)[]): string[] {
   return types;
 }
 
+/** A full synchronisation with a server that breaks at these types. Returns those that were tried. */
+function syncWith(...breaksAt: string[]): string[] {
+  const tried: string[] = [];
+  sync.syncAll();
+  for (pause(); phone.remote.asked.length > 0; pause()) {
+    const { values, reply, fail } = phone.remote.next('coldSync');
+    const type = simpleName((values[0] as SyncableDataSet).resultTypeFqcn ?? '');
+    tried.push(type);
+    if (breaksAt.includes(type)) fail(new ServerError(errorTypes.RuntimeException));
+    else reply([]);
+  }
+  return tried;
+}
+
 /** Minutes until the synchronisation is due again, asked at each full minute as the tasks are. */
 function minutesToNextTry(): number {
   for (let minutes = 1; minutes <= 60; minutes++) {
@@ -169,20 +183,7 @@ describe('an error', () => {
   });
 
   test('that ends each run at one type leaves all others their turn', () => {
-    const broken = new ServerError(errorTypes.RuntimeException);
-    /** Returns the last types that were tried. */
-    function run(...breaksAt: string[]): string[] {
-      const tried: string[] = [];
-      sync.syncAll();
-      for (pause(); phone.remote.asked.length > 0; pause()) {
-        const { values, reply, fail } = phone.remote.next('coldSync');
-        const type = simpleName((values[0] as SyncableDataSet).resultTypeFqcn ?? '');
-        tried.push(type);
-        if (breaksAt.includes(type)) fail(broken);
-        else reply([]);
-      }
-      return tried.slice(-2);
-    }
+    const run = (...breaksAt: string[]) => syncWith(...breaksAt).slice(-2);
     expect(run('Terminal', 'LogEvent')).toEqual(['Carrier', 'Terminal']);
     expect(run('Terminal', 'LogEvent')).toEqual(['DriverCargoManifest', 'LogEvent']);
     expect(run('Terminal')).toEqual(['Vehicle', 'Terminal']);
@@ -429,5 +430,23 @@ describe('after a sign-in', () => {
     expect(missing()).toEqual(['log']);
     tryWith(Vehicle, unreadable);
     expect([missing(), minutesToNextTry()]).toEqual([[], 30]);
+  });
+
+  test('nobody waits for what the server breaks at each time', () => {
+    const isWaitingAfter = (...breaksAt: string[]) => {
+      syncWith(...breaksAt);
+      return phone.toCome.has('rest');
+    };
+    expect(isWaitingAfter('Vehicle')).toBe(true);
+    // Once may be bad luck.
+    expect(isWaitingAfter('DriverLog')).toBe(true);
+    expect(sync.lastSyncComplete()).toBeNull();
+    expect(isWaitingAfter('DriverLog')).toBe(false);
+    expect(sync.lastSyncComplete()).not.toBeNull();
+    expect(minutesToNextTry()).toBe(30);
+
+    phone.toCome.begin(false);
+    const waits = [1, 2, 3].map(() => isWaitingAfter('LogEvent', 'Vehicle'));
+    expect([waits, missing()]).toEqual([[true, true, false], ['log']]);
   });
 });

@@ -226,8 +226,7 @@ export class SyncManager implements RepeatingTask {
       }
     }
     if (this.#itemQueue.length === 0) {
-      if (run.isFull) this.#with.toCome.hasCome('rest');
-      this.#complete();
+      this.#complete(run);
       return;
     }
     const { account, events, remote } = this.#with;
@@ -259,7 +258,7 @@ export class SyncManager implements RepeatingTask {
   ): void {
     const isPresent = this.#run === run;
     const part = awaitedParts.get(entityType.type);
-    this.#broken.delete(entityType);
+    if (!(error instanceof ServerError)) this.#broken.delete(entityType);
     if (error) this.#onError(error, isPresent ? run : null);
     else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
     else if (part) this.#hasCome(part);
@@ -290,9 +289,17 @@ export class SyncManager implements RepeatingTask {
       this.#failureShown = true;
     } else if (error instanceof ServerError) {
       run.isInVain = true;
-      if (run.current) this.#broken.add(run.current.entityType);
+      if (run.current) this.#onBroken(run, run.current);
       this.#handleSyncFailure('F10');
     } else this.#onIncomplete(run);
+  }
+
+  /** Nobody can wait for what the server breaks at each time. All the rest has had its turn by then. */
+  #onBroken(run: Run, { entityType }: SyncQueueItem): void {
+    const left = [entityType, ...this.#typeQueue.map((type) => type.entityType)];
+    if (run.isFull && left.every((type) => this.#broken.has(type))) this.#noteContact(run);
+    this.#broken.delete(entityType);
+    this.#broken.add(entityType);
   }
 
   /** A record that can't be sent, read or stored keeps only its own type from the driver. */
@@ -316,12 +323,18 @@ export class SyncManager implements RepeatingTask {
     this.#end();
   }
 
-  #complete(): void {
-    const { clock, keys, toastSuccess } = this.#with;
+  #complete(run: Run): void {
+    this.#noteContact(run);
     this.#end();
-    keys.putLong('SyncManager.lastSyncComplete', clock.now());
-    if (!this.#failureShown) toastSuccess('Sync complete!');
+    if (!this.#failureShown) this.#with.toastSuccess('Sync complete!');
     this.#failureShown = false;
+  }
+
+  /** The phone has what the server can tell. */
+  #noteContact({ isFull }: Run): void {
+    const { clock, keys, toCome } = this.#with;
+    if (isFull) toCome.hasCome('rest');
+    keys.putLong('SyncManager.lastSyncComplete', clock.now());
   }
 
   #end(): void {

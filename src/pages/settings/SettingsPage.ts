@@ -106,7 +106,7 @@ export class SettingsPage extends LivePage {
     const isOwn = accountId === account.getLocalUser()?.accountId;
     const isPerson = accountId?.includes('@') && !isOwn;
     const isAuthorized = isOwn || openAuthorization(this.app, driver) !== null;
-    const isUnknown = !isAuthorized && toCome.isAnything;
+    const isUnknown = !isAuthorized && toCome.has('rest');
     const sharing = isAuthorized ? 'DeauthorizeAccountPage' : 'SharedAccountPage';
     return {
       title: isOwn ? 'Your Account' : isPerson ? 'Codriver Account' : 'Carrier Account',
