@@ -141,12 +141,18 @@ test('neither a first sign-in that fails nor the end of the app spares a new dri
     const isSignIn = sent?.includes('login:');
     await route.continue(isSignIn ? { postData: sent?.replaceAll(account.password, 'another') } : {});
   });
+  // The server may spell an account's id in more than one way.
+  await page.route(/bus\?after=/, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace(`"accountId":"${account.email}"`, '"accountId":"4711"');
+    await route.fulfill({ response, body });
+  });
   await page.goto('/?ionic:animated=false');
   await fillInSignUp(page, account);
   await page.getByRole('button', { name: 'Sign up' }).click();
   await expect(page.getByText('Registration successful!')).toBeVisible();
   await expect(page.getByText('Login failed! Invalid credentials.')).toBeVisible();
-  await page.unrouteAll();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
 
   await page.reload();
   await signIn(page, account);

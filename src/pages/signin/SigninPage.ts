@@ -26,6 +26,9 @@ const isOfType = (error: unknown, type: keyof typeof errorTypes) =>
 const reasonOf = (error: unknown) =>
   (error instanceof Error ? error.message : String(error)).replaceAll(settings.signInNamePrefix, '');
 
+/** However it was typed. */
+const addressOf = (typed: string | null) => `${typed}`.trim().toLowerCase();
+
 /** Signs a driver in, or up, and helps out when the password is forgotten. */
 export class SigninPage extends Page {
   override readonly header = { title: 'KOVRELIN', back: null, done: null };
@@ -158,8 +161,8 @@ export class SigninPage extends Page {
 
   async #signIn(): Promise<void> {
     const { remote } = this.app;
-    const { email, password } = this.view;
-    const credentials = [`${settings.signInNamePrefix}${email.text}`, password.text] as const;
+    const [email, password] = [this.view.email.text, this.view.password.text];
+    const credentials = [`${settings.signInNamePrefix}${email}`, password] as const;
     const isCurrent = this.#wait('Signing in...');
     try {
       const user = await remote.ask('login', ...credentials).catch(async (error) => {
@@ -169,7 +172,7 @@ export class SigninPage extends Page {
         return remote.ask('login', ...credentials);
       });
       // A late answer must not sign in somebody other than who has tried since.
-      if (isCurrent()) this.#welcome(user, credentials[1]);
+      if (isCurrent()) this.#welcome(user, email, password);
     } catch (error) {
       const isRefused = isOfType(error, 'FailedAuthenticationException');
       const reason = isRefused ? 'Invalid credentials.' : reasonOf(error);
@@ -178,7 +181,7 @@ export class SigninPage extends Page {
     }
   }
 
-  #welcome(signedIn: UserImpl | null, password: string): void {
+  #welcome(signedIn: UserImpl | null, address: string, password: string): void {
     const { account, events, history, keys, support, sync, toCome } = this.app;
     const property = (name: string) => signedIn?.properties?.get(name) ?? null;
     const user = new LocalUser({
@@ -190,7 +193,9 @@ export class SigninPage extends Page {
       password,
     });
     if (user.accountId === null) throw new Error('The server named no account.');
-    const isNewDriver = user.accountId === keys.getAccount('setup.account');
+    const signedUp = keys.getAccount('setup.account');
+    const isNewDriver = signedUp === addressOf(address) || signedUp === user.accountId;
+    if (isNewDriver) keys.putAccount('setup.account', user.accountId);
     toCome.begin(isNewDriver);
     account.setLocalUser(user);
     this.#wait('Login successful!');
@@ -223,8 +228,10 @@ export class SigninPage extends Page {
   async #register(): Promise<void> {
     const isCurrent = this.#wait('Please wait!');
     try {
-      const account = await this.app.remote.ask('registerDriver', this.#registration.record.copy());
-      if (account?.accountId) this.app.keys.putAccount('setup.account', account.accountId);
+      const registration = this.#registration.record.copy();
+      const account = await this.app.remote.ask('registerDriver', registration);
+      // The sign-in may spell the account's id in another way.
+      if (account) this.app.keys.putAccount('setup.account', addressOf(registration.email));
       if (this.owner.gone) return;
       if (!account) {
         this.#fail('Registration failed, Please try again.');
