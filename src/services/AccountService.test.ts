@@ -98,16 +98,21 @@ describe('signing in again', () => {
     expect(JSON.stringify(vi.mocked(console.info).mock.calls)).not.toContain('PREFIX');
   });
 
-  test('asks once for the password that the server wants, and uses it the next time', async () => {
+  test('asks once for the password that the server wants, and signs in with it at once', async () => {
     answers = { login: refused };
-    password = settled().then(() => 'new');
+    password = settled().then(() => {
+      password = Promise.resolve(null);
+      return 'new';
+    });
     await Promise.all([account.reLogin(), account.reLogin()]);
-    expect(happened.filter((one) => one.startsWith('Please'))).toHaveLength(1);
+    expect(happened).toEqual([
+      'login PREFIX@ann@example.com old',
+      'login PREFIX@ann@example.com old',
+      'Please enter your password',
+      'login PREFIX@ann@example.com new',
+      'Please enter your password',
+    ]);
     expect(phone.restart().account.getLocalUser()?.password).toBe('new');
-    password = Promise.resolve(null);
-    await account.reLogin();
-    expect(happened.slice(-2)).toEqual(['login PREFIX@ann@example.com new', 'Please enter your password']);
-    expect(account.getLocalUser()?.password).toBe('new');
 
     // Who cancels is left alone for a while.
     await account.reLogin();

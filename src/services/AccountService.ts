@@ -111,7 +111,8 @@ export class AccountService {
     } catch (error) {
       if (error instanceof ServerError && error.is(errorTypes.FailedAuthenticationException)) {
         // The driver may have given a new one since.
-        if (this.getLocalUser()?.password === password) await this.#askPassword(user);
+        if (this.getLocalUser()?.password === password && (await this.#askPassword(user)))
+          await this.reLogin();
       } else {
         console.error(`Login failed! [${(error as Error).name}].`);
       }
@@ -126,20 +127,22 @@ export class AccountService {
     this.#with.events.fire('LocalUserAvailable');
   }
 
-  /** The next silent sign-in uses the new password. */
-  async #askPassword({ accountId }: LocalUser): Promise<void> {
+  /** Returns whether the driver has given a new one. */
+  async #askPassword({ accountId }: LocalUser): Promise<boolean> {
     const { askPassword, clock } = this.#with;
-    if (this.#isAskingPassword || !hasPassed(pauseAfterCancel, this.#cancelledAt, clock.now())) return;
+    if (this.#isAskingPassword || !hasPassed(pauseAfterCancel, this.#cancelledAt, clock.now())) return false;
     this.#isAskingPassword = true;
     try {
       const password = await askPassword('Please enter your password', 'Login', 'Cancel');
       if (password === null) this.#cancelledAt = clock.now();
       const user = this.getLocalUser()?.copy();
-      if (password === null || user?.accountId !== accountId) return;
+      if (password === null || user?.accountId !== accountId) return false;
       user.password = password;
       this.setLocalUser(user);
+      return true;
     } catch (error) {
       console.error('The new password could not be kept.', error);
+      return false;
     } finally {
       this.#isAskingPassword = false;
     }
