@@ -324,6 +324,22 @@ describe('after a full synchronisation the next one is due', () => {
       },
     ],
     [
+      5,
+      'an announced change could not be fetched',
+      () => {
+        require(LogEvent);
+        answerAll(new ServerError(errorTypes.RuntimeException));
+      },
+    ],
+    [
+      5,
+      'it didn’t know the driver',
+      () => {
+        require(LogEvent);
+        answerAll(refused);
+      },
+    ],
+    [
       30,
       'it is in trouble itself',
       () => {
@@ -342,6 +358,57 @@ describe('after a full synchronisation the next one is due', () => {
     sync.syncAll();
     expect(minutesToNextTry()).toBe(30);
   });
+});
+
+describe('what a lost line has kept from its turn has it soon, without all that has been exchanged,', () => {
+  function loseLine(): void {
+    phone.remote.session = null;
+    phone.events.fire('BusError');
+    phone.remote.asked = [];
+    phone.remote.session = 'morning';
+  }
+  test.each([
+    ['on any day', 5, () => {}],
+    ['after a sign-in', 1, () => phone.toCome.begin(false)],
+  ])('%s', (_, minutes, begin) => {
+    begin();
+    sync.syncAll();
+    for (let count = 0; count < 14; count++) {
+      pause();
+      phone.remote.next('coldSync').reply([]);
+    }
+    pause();
+    const late = phone.remote.next('coldSync');
+    loseLine();
+    late.reply([]);
+    expect(minutesToNextTry()).toBe(minutes);
+    sync.execute();
+    pause();
+    loseLine();
+    minute();
+    sync.execute();
+    expect(answerAll().sort()).toEqual(allTypes.slice(15).sort());
+    expect(phone.toCome.isAnything).toBe(false);
+    expect(minutesToNextTry()).toBe(29 - minutes);
+  });
+});
+
+test('a type about which the server says nothing leaves all others their turn', () => {
+  const tried = new Set<string>();
+  for (let run = 0; run < 2; run++) {
+    sync.syncAll();
+    for (pause(); sync.isSyncInProgress(); pause()) {
+      if (phone.remote.asked.length === 0) {
+        minute();
+        continue;
+      }
+      const { values, reply } = phone.remote.next('coldSync');
+      const type = simpleName((values[0] as SyncableDataSet).resultTypeFqcn ?? '');
+      if (type !== 'Terminal') reply([]);
+      tried.add(type);
+    }
+  }
+  expect([...tried].sort()).toEqual([...allTypes].sort());
 });
 
 test('once the app is taken down, it no longer goes on by itself', () => {

@@ -64,6 +64,8 @@ interface Run {
   isInVain: boolean;
   /** The server doesn't know the driver, and may say so about every item: once is enough to tell. */
   isRefused: boolean;
+  /** Of which types something had not had its turn when the run failed. */
+  left: readonly RecordClass[];
 }
 
 /**
@@ -82,13 +84,17 @@ export class SyncManager implements RepeatingTask {
   #failureShown = false;
   #lastSyncAll = 0;
   #lastFullEnd = 0;
-  /** In which everything was exchanged last. What the server announces in it is heard. */
+  /** In which everything had its turn last. What the server announces in it is heard. */
   #heardSession: string | null = null;
   /**
-   * Types at which the server has broken, the latest last. So they are exchanged, too, or whatever comes after one of them
-   * would never have its turn.
+   * Types at which a run has failed, the latest last. So they are exchanged, too, or whatever comes after one of them would
+   * never have its turn.
    */
-  readonly #broken = new Set<RecordClass>();
+  readonly #failed = new Set<RecordClass>();
+  /** Types that a failure has kept from their turn. */
+  readonly #missed = new Set<RecordClass>();
+  /** Whether they are what a lost line has left of a full synchronisation. */
+  #isCutOff = false;
   /** Full synchronisations in a row that were in vain. */
   #vainRuns = 0;
 
@@ -148,30 +154,48 @@ export class SyncManager implements RepeatingTask {
       return;
     }
     if (this.#typeQueue.length >= 2 * syncTypes.length) return;
-    const broken = [...this.#broken];
-    const place = ({ entityType }: SyncType) => broken.indexOf(entityType);
-    this.#typeQueue.push(...syncTypes.toSorted((a, b) => place(a) - place(b)));
+    this.#queue(syncTypes);
     this.#lastSyncAll = clock.now();
     keys.putLong('SyncManager.lastSyncAll', this.#lastSyncAll);
     this.#begin(true);
+  }
+
+  /** Those at which a run has failed come last. */
+  #queue(types: readonly SyncType[]): void {
+    const failed = [...this.#failed];
+    const place = ({ entityType }: SyncType) => failed.indexOf(entityType);
+    this.#typeQueue.push(...types.toSorted((a, b) => place(a) - place(b)));
+    this.#forgetMissed();
+  }
+
+  #forgetMissed(): void {
+    this.#missed.clear();
+    this.#isCutOff = false;
   }
 
   /** The driver doesn't want to wait, or signs out. */
   cancel(): void {
     if (this.#run) this.#end();
     this.#vainRuns = 0;
+    this.#forgetMissed();
   }
 
-  /** Due every 30 minutes, sooner in a new session, and every minute while the driver waits for his log. */
+  /** Due every 30 minutes, sooner where the phone is behind, and every minute while the driver waits for his log. */
   needsExecuted(): boolean {
     const { clock, remote, toCome } = this.#with;
     if (!this.#run && toCome.isAnything) {
       const pause = Math.min(minuteMs * 2 ** Math.max(0, this.#vainRuns - 1), syncInterval);
       return hasPassed(pause - shortestRest, this.#lastFullEnd, clock.now());
     }
-    // What was announced between two sessions, nobody has heard.
-    const isBehind = !this.#run && remote.session !== null && remote.session !== this.#heardSession;
+    const lacksSome = this.#missed.size > 0 && remote.session !== null;
+    const isBehind = !this.#run && (this.#isNewSession() || lacksSome);
     return hasPassed(isBehind ? catchUpInterval : syncInterval, this.#lastSyncAll, clock.now());
+  }
+
+  /** What was announced between two sessions, nobody has heard. */
+  #isNewSession(): boolean {
+    const { session } = this.#with.remote;
+    return session !== null && session !== this.#heardSession;
   }
 
   execute(): void {
@@ -179,9 +203,22 @@ export class SyncManager implements RepeatingTask {
     if (!remote.isOnline()) return;
     remote.call('getUser', [], (user) => {
       if (user?.isAnonymous) account.reLogin();
-      else this.syncAll();
+      else if (!this.#syncMissed()) this.syncAll();
       console.info(`Running data sync for user : ${user?.name}`);
     });
+  }
+
+  /** Returns whether that is enough for now. Over a bad line, everything would never come to its end. */
+  #syncMissed(): boolean {
+    const { clock, toCome } = this.#with;
+    const isFull = toCome.isAnything;
+    const isEnough = isFull
+      ? this.#isCutOff
+      : this.#missed.size > 0 && !hasPassed(syncInterval, this.#lastSyncAll, clock.now());
+    if (!isEnough || this.#isNewSession()) return false;
+    this.#queue(syncTypes.filter(({ entityType }) => this.#missed.has(entityType)));
+    this.#begin(isFull);
+    return true;
   }
 
   #onSyncRequired(entityTypeName: string): void {
@@ -201,6 +238,7 @@ export class SyncManager implements RepeatingTask {
       isFull: false,
       isInVain: false,
       isRefused: false,
+      left: [],
     };
     run.isFull ||= isFull;
     if (!this.#run) {
@@ -217,6 +255,8 @@ export class SyncManager implements RepeatingTask {
   }
 
   #processNext(run: Run): void {
+    const { account, events, remote } = this.#with;
+    if (run.isFull) this.#heardSession = remote.session ?? this.#heardSession;
     while (this.#itemQueue.length === 0 && this.#typeQueue.length > 0) {
       const type = this.#typeQueue.shift() as SyncType;
       try {
@@ -229,7 +269,6 @@ export class SyncManager implements RepeatingTask {
       this.#complete(run);
       return;
     }
-    const { account, events, remote } = this.#with;
     if (!remote.isOnline()) {
       this.#handleSyncFailure('L2');
       return;
@@ -258,7 +297,10 @@ export class SyncManager implements RepeatingTask {
   ): void {
     const isPresent = this.#run === run;
     const part = awaitedParts.get(entityType.type);
-    if (!(error instanceof ServerError)) this.#broken.delete(entityType);
+    if (!error) {
+      this.#failed.delete(entityType);
+      if (!run.left.includes(entityType)) this.#missed.delete(entityType);
+    }
     if (error) this.#onError(error, isPresent ? run : null);
     else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
     else if (part) this.#hasCome(part);
@@ -284,22 +326,14 @@ export class SyncManager implements RepeatingTask {
     if (isUnauthenticated) {
       if (!run.isRefused) this.#showSyncFailure();
       run.isRefused = true;
+      if (run.current) this.#missed.add(run.current.entityType);
     } else if (error instanceof ServerError && error.type === errorTypes.NullPointerException) {
       // The item is passed over without a word, but "Sync complete!" would be untrue.
       this.#failureShown = true;
     } else if (error instanceof ServerError) {
       run.isInVain = true;
-      if (run.current) this.#onBroken(run, run.current);
       this.#handleSyncFailure('F10');
     } else this.#onIncomplete(run);
-  }
-
-  /** Nobody can wait for what the server breaks at each time. All the rest has had its turn by then. */
-  #onBroken(run: Run, { entityType }: SyncQueueItem): void {
-    const left = [entityType, ...this.#typeQueue.map((type) => type.entityType)];
-    if (run.isFull && left.every((type) => this.#broken.has(type))) this.#noteContact(run);
-    this.#broken.delete(entityType);
-    this.#broken.add(entityType);
   }
 
   /** A record that can't be sent, read or stored keeps only its own type from the driver. */
@@ -320,29 +354,43 @@ export class SyncManager implements RepeatingTask {
   #handleSyncFailure(code: string): void {
     console.info(`handleSyncFailure() was called... [${code}].`);
     this.#showSyncFailure();
+    if (this.#run?.current) this.#noteFailure(this.#run, this.#run.current);
     this.#end();
   }
 
-  #complete(run: Run): void {
-    this.#noteContact(run);
+  #noteFailure(run: Run, { entityType }: SyncQueueItem): void {
+    const { isFull } = run;
+    const left = [...this.#itemQueue, ...this.#typeQueue].map((one) => one.entityType);
+    run.left = left;
+    const isOfServer = this.#with.remote.session !== null;
+    const isLasting = isOfServer && this.#failed.has(entityType);
+    // Nobody can wait for what the server breaks at each time. All the rest has had its turn by then.
+    if (isFull && isLasting && left.every((type) => this.#failed.has(type))) this.#noteContact(isFull);
+    this.#failed.delete(entityType);
+    this.#failed.add(entityType);
+    // A server in trouble is left alone.
+    if (isFull && isOfServer) return;
+    this.#isCutOff ||= isFull;
+    for (const type of isLasting ? left : [...left, entityType]) this.#missed.add(type);
+  }
+
+  #complete({ isFull }: Run): void {
+    this.#noteContact(isFull);
     this.#end();
     if (!this.#failureShown) this.#with.toastSuccess('Sync complete!');
     this.#failureShown = false;
   }
 
   /** The phone has what the server can tell. */
-  #noteContact({ isFull }: Run): void {
+  #noteContact(isFull: boolean): void {
     const { clock, keys, toCome } = this.#with;
-    if (isFull) toCome.hasCome('rest');
+    if (isFull && this.#missed.size === 0) toCome.hasCome('rest');
     keys.putLong('SyncManager.lastSyncComplete', clock.now());
   }
 
   #end(): void {
     if (this.#run?.isFull) {
-      const { clock, remote } = this.#with;
-      this.#lastFullEnd = clock.now();
-      // Null where the line broke before the end.
-      this.#heardSession = remote.session;
+      this.#lastFullEnd = this.#with.clock.now();
       this.#vainRuns = this.#run.isInVain ? this.#vainRuns + 1 : 0;
     }
     this.#typeQueue = [];
