@@ -260,13 +260,12 @@ describe('messages', () => {
   test('are read only by whom they are for', async () => {
     const posts = (await phone.call('getMessagesForDrivers', [rowOfAnn], 0, 20)) ?? [];
     await (await signIn(ben, 'secret')).call('markAsRead', posts);
-    const unread = async () =>
-      (await phone.call('getMessagesForDrivers', [rowOfAnn], 0, 20))?.filter(
-        (one) => one.timeViewed === null,
-      );
-    expect(await unread()).toHaveLength(1);
-    await phone.call('markAsRead', posts);
-    expect(await unread()).toEqual([]);
+    const latestReadAt = async () =>
+      (await phone.call('getMessagesForDrivers', [rowOfAnn], 0, 1))?.map(({ timeViewed }) => timeViewed);
+    expect(await latestReadAt()).toEqual([null]);
+    const read = posts.map((post) => Object.assign(post.copy(), { timeViewed: 4711 }));
+    await phone.call('markAsRead', read);
+    expect(await latestReadAt()).toEqual([4711]);
   });
 });
 

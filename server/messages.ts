@@ -78,10 +78,12 @@ export function postMessage(visit: DriverVisit, post: MessagePost): MessagePost 
 }
 
 export function markAsRead({ clock, me, records }: DriverVisit, posts: readonly MessagePost[]): void {
-  for (const { id } of posts) {
+  const now = clock.now();
+  for (const { id, timeViewed } of posts) {
     const post = records.find(MessagePost, id);
+    // A phone may have had no connection since the driver read it.
     if (post && post.timeViewed === null && me.uuids.has(post.recipientUuid))
-      records.change(post, { timeViewed: clock.now() });
+      records.change(post, { timeViewed: Math.min(timeViewed ?? now, now) });
   }
 }
 
