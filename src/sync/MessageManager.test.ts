@@ -176,6 +176,17 @@ describe('messages', () => {
     expect(phone.daos.MessagePost.findAll()).toEqual([]);
   });
 
+  test('that the server refuses because it has forgotten the driver wait for him', () => {
+    messages.postMessage(post(5, { id: null }));
+    phone.remote.next('postMessage').fail(new ServerError(errorTypes.UnauthenticatedException));
+    expect(phone.reLogin).toHaveBeenCalledOnce();
+    expect([alert.mock.calls, phone.daos.MessagePost.findPending().length]).toEqual([[], 1]);
+    bus.tell('state', 'online');
+    phone.remote.next('getUncachedUser').reply(new UserImpl({ name: '77' }));
+    phone.remote.next('postMessage').reply(post(6, { message: '5' }));
+    expect(phone.daos.MessagePost.findPending()).toEqual([]);
+  });
+
   test('left from the last start are sent again once the driver is signed in', () => {
     messages.postMessage(post(5, { id: null }));
     phone = phone.restart();

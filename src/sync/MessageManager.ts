@@ -2,6 +2,7 @@ import type { Clock } from '../platform/clock.ts';
 import { assetUuid, Driver, MessagePost } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { BusState, TransportError } from '../remote/Transport.ts';
+import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import type { PageHistory } from '../services/PageHistory.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
@@ -23,6 +24,7 @@ interface MessageSurroundings extends ReceiverSurroundings {
   readonly cache: Pick<LogCache, 'list' | 'unsentTypes'>;
   readonly tasks: TaskManager;
   readonly history: Pick<PageHistory, 'goTo'>;
+  readonly exceptions: DefaultExceptionHandler;
   readonly alert: (title: string, text: string) => void;
   /** Tells of every exception that nobody on the page has caught. Returns its end. */
   readonly watchUncaught: (heard: (error: Error) => void) => () => void;
@@ -50,7 +52,7 @@ export class MessageManager implements RepeatingTask {
   #areTopicsActive = false;
   #topics: string[] = [];
   #lastScheduledFetch = 0;
-  /** Written before this start of the app; the server may have them or not. */
+  /** Written before this start of the app, where the server may have them or not, or while nobody was signed in. */
   #leftPosts: readonly MessagePost[];
   /** The server hasn't named the driver since the link came back, and what waited for it may wait still. */
   #isWaiting = false;
@@ -307,10 +309,13 @@ export class MessageManager implements RepeatingTask {
 
   #onPostFailed(post: MessagePost, error: Error): void {
     console.error('Failed to send message.', error);
-    this.#with.alert(
-      'Failed to send!',
-      'We were unable to send your message at this time, please try again later.',
-    );
+    const { alert, daos, exceptions } = this.#with;
+    if (exceptions.handle(error) && daos.MessagePost.find(post.id) === post) {
+      this.#leftPosts = [...this.#leftPosts, post];
+      this.#isWaiting = true;
+      return;
+    }
+    alert('Failed to send!', 'We were unable to send your message at this time, please try again later.');
     this.#deletePendingCopies(post, false);
   }
 
