@@ -27,7 +27,7 @@ async function goOnFromTerminal(page: Page): Promise<void> {
   await expect(title(page)).toHaveText('Add Vehicle');
   await tapHeader(page, 'Cancel');
   await expect(title(page)).toHaveText('Terminal Setup');
-  await choose(page, 'dateCreated');
+  await expect(field(page, 'timeZone')).toContainText('US/Central');
   await tapHeader(page, 'Next');
   await expect(title(page)).toHaveText('Add Vehicle');
   await page.getByText('Semi Truck').click();

@@ -1,5 +1,6 @@
 import { assetUuid, Carrier, DriverTerminal, isBlank, Terminal } from '../../records/index.ts';
 import { terminalZones } from '../../time/terminalZones.ts';
+import { dateInZone } from '../../time/zones.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
 import { dateBox } from '../../ui/fields/datePickers.ts';
 import { listSelect } from '../../ui/fields/ListSelect.ts';
@@ -34,18 +35,32 @@ export class TerminalFormPage extends FormPage {
 
   override shown(): void {
     super.shown();
-    const { address1 } = this.view;
-    this.#form = bind(this.#open());
+    const { address1, dateCreated, driverCarrierId } = this.view;
+    const link = this.#presentLink();
+    const terminal = this.#open(link);
+    this.#form = bind(terminal);
     this.view.show(this.#form);
+    if (link?.dateCreated) dateCreated.value = dateInZone(link.dateCreated, terminal.timeZone);
+    driverCarrierId.text = link?.driverCarrierId ?? '';
     attachRegion(this.app, this.#form, this.view);
     address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
   }
 
-  #open(): Terminal {
-    const { dates, selectedCarrier } = this.app;
+  /** The driver works for the carrier already: since when doesn't change with the terminal. */
+  #presentLink(): DriverTerminal | null {
+    const { cache, selectedCarrier } = this.app;
+    const link = cache.driverTerminalOfCarrier(selectedCarrier.carrier?.uuid ?? null);
+    return link?.dateTerminated === null ? link : null;
+  }
+
+  /** In the set-up, a driver who comes back finds what he has entered. */
+  #open(link: DriverTerminal | null): Terminal {
+    const { cache, dates, history, selectedCarrier } = this.app;
     const terminal = new Terminal();
-    if (selectedCarrier.carrier && selectedCarrier.useCarrierAddress) {
-      const { address1, city, country, phone, postalCode, state, timeZone } = selectedCarrier.carrier;
+    const entered = history.initialSetup && link ? cache.findByUuid(Terminal, link.terminalUuid) : null;
+    const known = entered ?? (selectedCarrier.useCarrierAddress ? selectedCarrier.carrier : null);
+    if (known) {
+      const { address1, city, country, phone, postalCode, state, timeZone } = known;
       Object.assign(terminal, { address1, city, country, phone, postalCode, state, timeZone });
     }
     if (isBlank(terminal.timeZone)) terminal.timeZone = dates.getDeviceTimeZone();
