@@ -89,14 +89,14 @@ export class Remote {
 
   /**
    * Waits for a connection as long as it takes. Without `onError`, a failure goes to the bus's listeners of errors.
-   * Returns what takes the call back as long as it has not left.
+   * Returns what takes the call back as long as it has not left, and tells whether it could.
    */
   call<Name extends CallName>(
     name: Name,
     values: Arguments<Name>,
     onReply: (reply: Reply<Name>) => void,
     onError: ((error: Error, request: Message | null) => void) | null = null,
-  ): () => void {
+  ): () => boolean {
     const { reply: expected, restricted } = remoteCalls[name];
     const signInNumber = this.#signInNumber;
     const answered = (answer: Answer) => {
@@ -119,12 +119,12 @@ export class Remote {
     const user = this.#user.get();
     if (name === 'getUser' && user) {
       onReply(user as Reply<Name>);
-      return () => {};
+      return () => false;
     }
     if (restricted && user?.isAnonymous) {
       const error = new ServerError(errorTypes.UnauthenticatedException, 'Nobody is signed in.');
       answered({ error, request: null });
-      return () => {};
+      return () => false;
     }
     if (name === 'logout') this.#user.set(UserImpl.anonymous());
     return name === 'isAlive'
@@ -148,7 +148,7 @@ export class Remote {
   }
 
   /** One question is enough for all who wait for a connection. */
-  #askForLife(answered: (answer: Answer) => void): () => void {
+  #askForLife(answered: (answer: Answer) => void): () => boolean {
     const waiting = this.#isAlive?.takeBack() ? [...this.#isAlive.waiting, answered] : [answered];
     const takeBack = this.bus.call(callMessage('isAlive', []), (answer) => {
       for (const tell of waiting) tell(answer);

@@ -32,11 +32,15 @@ const ends: ExchangeEnd[] = [];
 const fuel = (comments: string, id: number | null = 1000) =>
   event(FuelLogEvent, { id, uuid: 'one', comments });
 
-/** Begins an exchange, mostly of the log events. Returns what answers it. */
-function begin(exchanged: RecordClass = LogEvent) {
+function start(exchanged: RecordClass = LogEvent): void {
   const type = syncTypes.find(({ entityType }) => entityType === exchanged);
   const [item] = type?.createQueueItems(phone) ?? [];
   if (item) dataSync.start(item, (end) => ends.push(end));
+}
+
+/** Begins an exchange, mostly of the log events. Returns what answers it. */
+function begin(exchanged?: RecordClass) {
+  start(exchanged);
   const { values, reply, fail } = phone.remote.next('coldSync');
   return {
     operations: values[1] as SyncRequestOperation[],
@@ -405,6 +409,32 @@ describe('a new record', () => {
     begin().reply(new ConflictResponse({ requestedNew: fuel('new', sentId()) }));
     expect([shown(), states()]).toEqual([null, [[], []]]);
   });
+});
+
+test('what was asked over a lost line is not asked again, unless the driver has changed more since', () => {
+  const loseLine = () => {
+    phone.remote.session = null;
+    dataSync.giveUp();
+    phone.remote.session = 'morning';
+  };
+  write('new');
+  const { reply } = begin();
+  loseLine();
+  start();
+  loseLine();
+  start();
+  expect([phone.remote.asked, ends]).toEqual([[], []]);
+  reply(new UpdateResponse({ entity: fuel('new') }));
+  expect([ends.length, dataSync.isInProgress]).toEqual([1, false]);
+
+  begin();
+  loseLine();
+  write('better');
+  expect(told()).toEqual(['UPDATED better new']);
+  // The server itself says nothing.
+  begin();
+  dataSync.giveUp();
+  expect(told()).toEqual(['UPDATED better new']);
 });
 
 test('the late answer to an exchange that was given up counts, and the next one overrules nothing that follows it', () => {

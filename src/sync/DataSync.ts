@@ -34,7 +34,7 @@ import type { SyncQueueItem } from './syncTypes.ts';
 export interface DataSyncSurroundings extends Omit<RoomSurroundings, 'cache'>, StateSurroundings {
   readonly cache: RoomSurroundings['cache'] & StateSurroundings['cache'];
   readonly clock: Clock;
-  readonly remote: Pick<Remote, 'call'>;
+  readonly remote: Pick<Remote, 'call' | 'session' | 'signInNumber'>;
 }
 
 export interface ExchangeEnd {
@@ -46,12 +46,15 @@ export interface ExchangeEnd {
 }
 
 interface Exchange {
+  readonly question: string;
   readonly entityType: RecordClass;
   readonly parameters: Values;
   readonly operations: ReadonlyMap<Long, SyncRequestOperation>;
   /** How many records had got another id before it began. */
   readonly firstMove: number;
-  takeBack: () => void;
+  /** Whether it could: what has left may arrive. */
+  takeBack: () => boolean;
+  ended: (end: ExchangeEnd) => void;
 }
 
 const idOf = (record: RecordBase | null) => (record as StoredRecord | null)?.id ?? null;
@@ -61,6 +64,8 @@ export class DataSync {
   readonly #with: DataSyncSurroundings;
   readonly #states: RecordStates;
   #running: Exchange | null = null;
+  /** Exchanges that were given up when the line was lost, by their questions. Their answers come once there is one again. */
+  readonly #underWay = new Map<string, Exchange>();
 
   constructor(surroundings: DataSyncSurroundings) {
     this.#with = surroundings;
@@ -74,24 +79,36 @@ export class DataSync {
   /** `ended` also hears of an exchange that was given up, if its answer still comes. */
   start({ entityType, queryName, parameters }: SyncQueueItem, ended: (end: ExchangeEnd) => void): void {
     if (this.#running) throw new Error('A data sync operation is already in progress');
-    const { stores } = this.#with;
+    const { remote, stores } = this.#with;
     const query = namedQuery(queryName);
     // These are only the candidates: a record that was edited out of the query is still there.
     const found = new Set(
       [stores.live, stores.expected, stores.sent].flatMap((store) => store.run(query, parameters)).map(idOf),
     );
     const unsent = unsentRecords(stores, entityType).map(idOf);
+    const question = JSON.stringify([remote.signInNumber, queryName, parameters]);
+    const earlier = this.#underWay.get(question);
+    const hasTold = (id: Long | null) =>
+      (earlier?.operations.get(id as Long)?.type ?? 'UNCHANGED') !== 'UNCHANGED';
+    if (earlier && unsent.every(hasTold)) {
+      // Asked again, the server would say it all once more, and over a bad line nothing would ever arrive.
+      this.#underWay.delete(question);
+      this.#running = Object.assign(earlier, { ended });
+      return;
+    }
     const operations = Array.from(
       new Set([...found, ...unsent]) as Set<Long>,
       (id) => [id, this.#states.operationOn(entityType, id)] as const,
     );
     const exchange: Exchange = {
+      question,
       entityType,
       parameters,
       // The server has no use for what is unchanged and out of the query, and would say that it is deleted.
       operations: new Map(operations.filter(([id, { type }]) => found.has(id) || type !== 'UNCHANGED')),
       firstMove: this.#states.moveCount,
-      takeBack: () => {},
+      takeBack: () => false,
+      ended,
     };
     const bound = Object.entries(parameters).map(
       ([name, value]) => [name, new Typed(query.fieldOf(name), value)] as const,
@@ -102,22 +119,25 @@ export class DataSync {
       resultTypeFqcn: entityType.type,
     });
     this.#running = exchange;
-    exchange.takeBack = this.#with.remote.call(
+    exchange.takeBack = remote.call(
       'coldSync',
       [dataSet, [...exchange.operations.values()]],
-      (responses) => ended(this.#onReply(exchange, responses ?? [])),
-      (error) => ended(this.#onError(exchange, error)),
+      (responses) => exchange.ended(this.#onReply(exchange, responses ?? [])),
+      (error) => exchange.ended(this.#onError(exchange, error)),
     );
   }
 
   /** The server may carry it out all the same; then its answer still counts. */
   giveUp(): void {
-    this.#running?.takeBack();
+    const exchange = this.#running;
     this.#running = null;
+    const hasLeft = exchange?.takeBack() === false;
+    if (hasLeft && this.#with.remote.session === null) this.#underWay.set(exchange.question, exchange);
   }
 
   #end(exchange: Exchange): void {
     if (this.#running === exchange) this.#running = null;
+    if (this.#underWay.get(exchange.question) === exchange) this.#underWay.delete(exchange.question);
   }
 
   #onError(exchange: Exchange, error: Error): ExchangeEnd {

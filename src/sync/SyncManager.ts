@@ -28,7 +28,7 @@ interface SyncSurroundings {
   readonly stores: DataSyncSurroundings['stores'];
   readonly storedSize: DataSyncSurroundings['storedSize'];
   readonly toCome: StillToCome;
-  readonly remote: Pick<Remote, 'call' | 'isOnline' | 'isTransferring' | 'session'>;
+  readonly remote: DataSyncSurroundings['remote'] & Pick<Remote, 'isOnline' | 'isTransferring'>;
   readonly account: SyncTypeSurroundings['account'] & Pick<AccountService, 'reLogin'>;
   readonly cache: SyncTypeSurroundings['cache'] &
     DataSyncSurroundings['cache'] &

@@ -42,7 +42,7 @@ test('a password that the server changes after all is used, and the driver told'
     app.remote.call = (_name, _values, onReply) => {
       document.addEventListener('late answer', () => onReply(null as never), { once: true });
       setTimeout(() => app.events.fire('BusError'));
-      return () => {};
+      return () => false;
     };
     return app.history.goTo('ChangePasswordPage');
   });

@@ -31,9 +31,15 @@ class FakeRemote {
     reply: (value: never) => void,
     fail: (error: Error) => void = () => {},
   ) => {
+    const asked: Asked = { name, values, reply: reply as Asked['reply'], fail };
     if (name === 'getUser') reply(this.user as never);
-    else this.asked.push({ name, values, reply: reply as Asked['reply'], fail });
-    return () => {};
+    else this.asked.push(asked);
+    // What a test has taken has left.
+    return () => {
+      const isBack = this.asked.includes(asked);
+      this.asked = this.asked.filter((other) => other !== asked);
+      return isBack;
+    };
   };
 
   /** Takes the oldest call of that name, to answer it. */
