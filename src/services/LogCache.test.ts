@@ -97,11 +97,15 @@ test.each([
   ['the same without a log of the night', '20 06:00', 'ON 0:30 DR 4:00 OF 1:00 ON 3:00', '20 06:00'],
   ['in the night, for a shift that goes on', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00', '20 02:30'],
   ['in the evening, for the next one', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00 ON 1:00', '20 15:00'],
-])('the work of a day begins %s', (_, start, log, begun) => {
+  ['still to come, after the night', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00', null, '20 14:50'],
+  ['in the morning, also at lunch', '19 22:00', 'OF 8:00 ON 0:30 DR 4:00 OF 1:00', '20 06:00', '20 11:00'],
+  ['in the morning, also after work', '19 22:00', 'OF 8:00 ON 0:30 DR 9:00 OF 6:00', '20 06:00', '20 21:00'],
+])('the work of a day begins %s', (_, start, log, begun, now = '21 12:00') => {
+  phone.clock.advance(at(now) - phone.clock.now());
   add(
     ...changes(log, at(start), zone).map(({ status, time }) => event(DutyStatusLogEvent, { status, time })),
   );
-  expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.time).toBe(at(begun));
+  expect(cache.firstOnDutyOfDay(at('20 12:00'), zone)?.time).toBe(begun ? at(begun) : undefined);
 });
 
 test('pick-ups, deliveries and trips count among the events, with the vehicle or load they are about', () => {

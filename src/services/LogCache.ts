@@ -1,4 +1,4 @@
-import { boundaryEvent, breaks, inTimeOrder, isOnDuty, latestChangeTime } from '../hos/duty.ts';
+import { boundaryEvent, breaks, inTimeOrder, isResting, latestChangeTime } from '../hos/duty.ts';
 import {
   Address,
   CargoManifest,
@@ -137,12 +137,17 @@ export class LogCache extends EntityCache {
     return following < 0 ? null : (events[following + 1] ?? null);
   }
 
-  /** The first one after the longest rest that ended that day: a night shift goes on past midnight. */
+  /**
+   * The first one after the longest rest that ended that day: a night shift goes on past midnight. The rest in which the
+   * driver looks today may be that one; then the work of the day is still to come.
+   */
   firstOnDutyOfDay(instant: number, zone: ZoneId): DutyStatusLogEvent | null {
+    const now = this.with.clock.now();
     const [start, end] = [startOfDayInZone(instant, zone), endOfDayInZone(instant, zone)];
+    const isOver = end < now;
     const changes = inTimeOrder(this.dutyStatusEventsBetween(0, end));
-    const [longest] = breaks([boundaryEvent(0, zone, 'OffDuty'), ...changes])
-      .filter((rest) => rest.end >= start && isOnDuty(rest.closing.status))
+    const [longest] = breaks([boundaryEvent(0, zone, 'OffDuty'), ...changes], isOver ? null : now)
+      .filter((rest) => rest.end >= start && !(isOver && isResting(rest.closing.status)))
       .sort((a, b) => b.minutes - a.minutes);
     const begun = longest?.end ?? start;
     return changes.find(({ status, time }) => status === 'OnDutyNotDriving' && time >= begun) ?? null;
