@@ -21,8 +21,8 @@ export class DayEdits {
   readonly changedEvents = new Set<DutyEvent>();
   readonly addedEvents = new Set<DutyEvent>();
   readonly removedEvents = new Set<DutyEvent>();
-  readonly #events: DutyEvent[];
-  #listeners: (() => void)[] = [];
+  #events: DutyEvent[];
+  readonly #listeners: (() => void)[] = [];
   #selected: DutyEvent | null = null;
 
   constructor(
@@ -53,6 +53,21 @@ export class DayEdits {
     return this.#events;
   }
 
+  /** What the driver changed or added and did not delete again. */
+  get unsavedEvents(): DutyEvent[] {
+    const corrected = new Set([...this.changedEvents, ...this.addedEvents]);
+    return [...corrected].filter((event) => !this.removedEvents.has(event));
+  }
+
+  /** Takes over what was corrected on the day as it was some time ago. All else is as it is by now. */
+  goOnWith(begun: DayEdits): void {
+    for (const set of ['addedEvents', 'changedEvents', 'removedEvents'] as const)
+      for (const event of begun[set]) this[set].add(event);
+    const corrected = new Set([...this.changedEvents, ...this.removedEvents].map(({ uuid }) => uuid));
+    const others = this.#events.filter(({ uuid }) => !corrected.has(uuid));
+    this.#events = [...others, ...this.unsavedEvents].sort((a, b) => a.time - b.time);
+  }
+
   get selected(): DutyEvent | null {
     return this.#selected;
   }
@@ -60,11 +75,6 @@ export class DayEdits {
   /** Tells of each selection, of each step of a drag and of its end. */
   onSelection(listener: () => void): void {
     this.#listeners.push(listener);
-  }
-
-  /** Another page goes on with the corrections. */
-  forgetListeners(): void {
-    this.#listeners = [];
   }
 
   selectEvent(event: DutyEvent | null): void {

@@ -317,7 +317,7 @@ export class EntityCache {
 }
 
 /** A copy that was stored says what is stored, and counts as made from that. */
-export function becomeLike(copy: StoredRecord, stored: StoredRecord): void {
+function becomeLike(copy: StoredRecord, stored: StoredRecord): void {
   const state = originOf(stored);
   if (state) setOrigin(Object.assign(copy, state), state);
 }

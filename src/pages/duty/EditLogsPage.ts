@@ -3,6 +3,7 @@ import { EditLogGraph } from '../../graph/EditLogGraph.ts';
 import { type DutyEvent, latestChangeTime } from '../../hos/duty.ts';
 import { type Address, isBlank } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
+import { dayMs } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { onTap, plain, show, Template } from '../../ui/binder.ts';
 import { addressBox } from '../../ui/fields/AddressTextBox.ts';
@@ -20,7 +21,7 @@ import { alertOfDuplicate } from './alertOfDuplicate.ts';
 import './EditLogsPage.css';
 import html from './EditLogsPage.html?raw';
 import { forgetPosition, PlaceEntry } from './PlaceEntry.ts';
-import { findDuplicate, findIncomplete, storeEdits, takeStored } from './storeEdits.ts';
+import { findDuplicate, findIncomplete, forgetStored, storeEdits } from './storeEdits.ts';
 
 const template = new Template('EditLogsPage', html);
 
@@ -84,23 +85,28 @@ export class EditLogsPage extends FormPage {
 
   #openDay(): void {
     const { cache, dates, hos, location, selectedDutyStatusEvent, selectedDutyStatusEvents } = this.app;
+    const { edits: begun } = selectedDutyStatusEvents;
+    // An inspection that was recorded on the way may have been of another day.
+    if (begun) dates.showDay(begun.day.start + dayMs / 2);
     const log = selectedLog(this.app);
     const day = hos.logDay(log.time ?? 0, log.timezone);
-    const { edits: begun } = selectedDutyStatusEvents;
     selectedDutyStatusEvents.setEvents(day.history);
     const before = day.history.filter(({ time }) => time < day.start);
     const events = day.events.map((event) => event.copy() as DutyEvent);
-    const edits =
-      begun ??
-      new DayEdits(
-        { ...day, events },
-        () => location.currentAddress,
-        dates.timeResolutionMinutes(),
-        () => latestChangeTime(this.app.clock.now()),
-        cache.changesOfPowerUnit(),
-        before,
-      );
-    edits.forgetListeners();
+    const edits = new DayEdits(
+      { ...day, events },
+      () => location.currentAddress,
+      dates.timeResolutionMinutes(),
+      () => latestChangeTime(this.app.clock.now()),
+      cache.changesOfPowerUnit(),
+      before,
+    );
+    const opened = selectedDutyStatusEvent.getSelected();
+    selectedDutyStatusEvent.clear();
+    if (begun) {
+      forgetStored(begun, opened);
+      edits.goOnWith(begun);
+    }
     const graph = new EditLogGraph(this.view.canvasPanel, edits);
     const judgeSoon = this.owner.debounce(100, () => {
       if (graph.isDragging) return;
@@ -113,11 +119,8 @@ export class EditLogsPage extends FormPage {
     });
     this.#edits = edits;
 
-    const opened = selectedDutyStatusEvent.getSelected();
-    const openedId = opened && cache.findCached(opened)?.id;
-    selectedDutyStatusEvent.clear();
-    if (begun) takeStored(begun, opened);
-    edits.selectEvent(begun?.selected ?? events.find(({ id }) => id === openedId) ?? events[0] ?? null);
+    const isOpened = ({ uuid }: DutyEvent) => uuid === opened?.uuid;
+    edits.selectEvent(edits.editedEvents.find(isOpened) ?? edits.editedEvents[0] ?? null);
   }
 
   /** The form also has the records that were made meanwhile. What was corrected here waits. */

@@ -4,9 +4,15 @@ import { type DutyEvent, inTimeOrder } from '../../hos/duty.ts';
 import { DutyStatusLogEvent, shortStatus } from '../../records/index.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { formatInZone } from '../../time/formats.ts';
-import { findDuplicate, findIncomplete, storeEdits, takeStored } from './storeEdits.ts';
+import { findDuplicate, findIncomplete, forgetStored, storeEdits } from './storeEdits.ts';
 
 const complete = { city: 'Joliet', state: 'IL', odometer: 100, odometerUnits: 'KM' };
+
+function editsOf({ cache }: TestPhone): DayEdits {
+  const events = inTimeOrder(cache.dutyStatusEvents()).map((one) => one.copy() as DutyEvent);
+  const day = { start: at('20 00:00'), zone, end: at('20 12:00'), statusAtStart: 'OffDuty', events } as const;
+  return new DayEdits(day, () => null, 1);
+}
 
 /** May 20 with a change at 6, 8 and 10 o'clock, opened in the graph editor. */
 function openDay() {
@@ -18,9 +24,7 @@ function openDay() {
   ] as const) {
     phone.cache.add(event(DutyStatusLogEvent, { ...complete, time: at(time), status }));
   }
-  const events = inTimeOrder(phone.cache.dutyStatusEvents()).map((one) => one.copy() as DutyEvent);
-  const day = { start: at('20 00:00'), zone, end: at('20 12:00'), statusAtStart: 'OffDuty', events } as const;
-  const edits = new DayEdits(day, () => null, 1);
+  const edits = editsOf(phone);
   const app = { ...phone, cache: phone.cache, settings: { distanceUnit: () => 'MILE' as const } };
   const stored = () =>
     inTimeOrder(phone.cache.dutyStatusEvents())
@@ -31,7 +35,7 @@ function openDay() {
     change(edits.selected as DutyEvent);
     if (edits.selected) edits.markChanged(edits.selected);
   };
-  return { phone, edits, edit, stored, store: () => storeEdits(app, edits) };
+  return { phone, edits, edit, stored, store: (which = edits) => storeEdits(app, which) };
 }
 
 test('nothing is stored before "Done", and then every edit once', () => {
@@ -136,13 +140,29 @@ test('a typed odometer and one that was left alone keep their units', () => {
   expect(edits.changedEvents.size).toBe(0);
 });
 
-test('a correction waits while the form of its change is open, whatever the server answers meanwhile', () => {
-  const { phone, edits, edit, store } = openDay();
+test('corrections wait while the form of a change is open, on a log that goes on', () => {
+  const { phone, edits, edit, stored, store } = openDay();
+  const { cache } = phone;
+  edits.addEventAt(7, 'SleeperBerth');
+  Object.assign(edits.selected ?? {}, complete);
   edit(0, (selected) => Object.assign(selected, { comments: 'Fog' }));
-  const inForm = edits.selected?.copy() ?? null;
-  const first = () => inTimeOrder(phone.cache.dutyStatusEvents())[0] as DutyEvent;
-  phone.cache.update(phone.receive(Object.assign(first().copy(), { odometer: 101 })), 'server');
-  takeStored(edits, inForm);
-  store();
-  expect(first()).toMatchObject({ comments: 'Fog', odometer: 101 });
+  const inForm = edits.selected?.copy() as DutyEvent;
+  const [last, , first] = cache.dutyStatusEvents().map((change) => change.copy());
+  cache.update(phone.receive(Object.assign(first as DutyEvent, { odometer: 101 })), 'server');
+  cache.update(phone.receive(Object.assign(last as DutyEvent, { time: at('20 11:00') })), 'server');
+
+  const goOn = () => {
+    forgetStored(edits, inForm);
+    const again = editsOf(phone);
+    again.goOnWith(edits);
+    return again;
+  };
+  const shown = () =>
+    goOn().editedEvents.map(({ comments, time }) => `${formatInZone('HH:mm', time, zone)} ${comments ?? ''}`);
+  expect(shown()).toEqual(['06:00 Fog', '07:00 ', '08:00 ', '11:00 ']);
+  cache.save(Object.assign(inForm, { comments: 'Thick fog', time: at('20 06:30') }));
+  expect(shown()).toEqual(['06:30 Thick fog', '07:00 ', '08:00 ', '11:00 ']);
+  store(goOn());
+  expect(stored()).toBe('ON 06:30:00, SB 07:00:00, DR 08:00:00, OF 11:00:00');
+  expect(cache.dutyStatusEvents().at(-1)).toMatchObject({ comments: 'Thick fog', odometer: 101 });
 });

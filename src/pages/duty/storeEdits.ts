@@ -4,7 +4,6 @@ import type { DutyStatusLogEvent } from '../../records/DutyStatusLogEvent.ts';
 import { IdGenerator, isBlank, originOf, RegionTables } from '../../records/index.ts';
 import type { AccountService } from '../../services/AccountService.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import { becomeLike } from '../../services/EntityCache.ts';
 import type { LogCache } from '../../services/LogCache.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 
@@ -14,16 +13,12 @@ interface Surroundings {
   readonly settings: Pick<DriverSettingManager, 'distanceUnit'>;
 }
 
-/** What the driver changed or added and did not delete again. */
-const unsaved = ({ addedEvents, changedEvents, removedEvents }: DayEdits): DutyEvent[] =>
-  [...new Set([...changedEvents, ...addedEvents])].filter((event) => !removedEvents.has(event));
-
 const isComplete = ({ city, odometer, state }: DutyEvent) =>
   !isBlank(city) && !isBlank(state) && odometer !== null;
 
 /** The first of the driver's changes that lacks what every change of status needs. */
 export const findIncomplete = (edits: DayEdits): DutyEvent | null =>
-  unsaved(edits).find((event) => !isComplete(event)) ?? null;
+  edits.unsavedEvents.find((event) => !isComplete(event)) ?? null;
 
 /** The first of the driver's changes that shares its minute with another change of the day. */
 export function findDuplicate(edits: DayEdits): DutyEvent | null {
@@ -31,14 +26,12 @@ export function findDuplicate(edits: DayEdits): DutyEvent | null {
     edits.editedEvents.some(
       (other) => other !== event && truncateToMinute(other.time) === truncateToMinute(event.time),
     );
-  return unsaved(edits).find(hasTwin) ?? null;
+  return edits.unsavedEvents.find(hasTwin) ?? null;
 }
 
-/** The selected change as its form has left it. If that was stored there, so was all that had been corrected here. */
-export function takeStored({ changedEvents, selected }: DayEdits, inForm: DutyStatusLogEvent | null): void {
-  if (!selected || !inForm || originOf(inForm) === originOf(selected)) return;
-  becomeLike(selected, inForm);
-  changedEvents.delete(selected);
+/** What the form of the selected change has stored is no correction any more: all that was corrected here went with it. */
+export function forgetStored({ changedEvents, selected }: DayEdits, inForm: DutyStatusLogEvent | null): void {
+  if (selected && inForm && originOf(inForm) !== originOf(selected)) changedEvents.delete(selected);
 }
 
 /**
@@ -46,9 +39,9 @@ export function takeStored({ changedEvents, selected }: DayEdits, inForm: DutySt
  * whether all that was corrected is still in the log: the others are stored, whatever was deleted elsewhere.
  */
 export function storeEdits({ account, cache, settings }: Surroundings, edits: DayEdits): boolean {
-  const deleted = unsaved(edits).filter((event) => event.id !== null && !cache.findCached(event));
+  const deleted = edits.unsavedEvents.filter((event) => event.id !== null && !cache.findCached(event));
   for (const event of deleted) edits.changedEvents.delete(event);
-  for (const event of unsaved(edits).filter(isComplete)) {
+  for (const event of edits.unsavedEvents.filter(isComplete)) {
     event.time = truncateToMinute(event.time);
     event.odometerUnits ??= settings.distanceUnit();
     event.country ??= RegionTables.countryOfState(event.state);
