@@ -77,6 +77,10 @@ test('what follows "What’s Next?" keeps its entries when the minute is taken, 
     selected.put('ActionType', 'WhatsNext');
     await history.goTo('DutyStatusFormPage');
   });
+  // The reading of now would put all miles since into the drive before it.
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 10:20 AM');
+  await expect(box(page, 'odometer')).toHaveValue('412053');
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 02:15 PM');
   await box(page, 'odometer').fill('');
   await box(page, 'comments').fill('Waiting for the dock');
   await tapDone(page);

@@ -317,6 +317,15 @@ test('a new pick-up has the trailer that is in use, or was on its day', async ({
     }, time);
   await pickUp('2026-10-12T06:30-05:00');
   await expect(trailer).toHaveText('TrailerT205');
+  // She dropped it in the yard and left with another one.
+  await phone.evaluate(({ app: { cache }, take }) => {
+    const [link] = cache.driverVehiclesOfVehicle('T205@nff');
+    const dropoffTime = Date.parse('2026-10-12T06:20-05:00');
+    if (link) cache.update(Object.assign(link.copy(), { dropoffTime }));
+    take('T204', '12 06:25', '12 16:00');
+  });
+  await pickUp('2026-10-12T06:30-05:00');
+  await expect(trailer).toHaveText('TrailerT204');
   await pickUp(null);
   await expect(trailer).toHaveText('TrailerT204');
   await phone.evaluate(({ app }) => {

@@ -1,7 +1,7 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { Services } from '../../src/app/Services.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { box, choose, enter, field, openLogs, panel, tapDone, title } from './driver.ts';
+import { box, choose, enter, enterTime, field, openLogs, panel, tapDone, title } from './driver.ts';
 
 let app: JSHandle<Services>;
 test.beforeEach(async ({ page }) => {
@@ -113,6 +113,39 @@ for (const { choices = {}, entries, page: name, refused, shown = {}, stored } of
     expect(await saved(page)).toMatchObject({ ...quarterPastFour, ...stored, comments: '' });
   });
 }
+
+test('what is proposed goes with the time that the driver changes, what he has entered stays', async ({
+  page,
+}) => {
+  await app.evaluate(({ cache }) => {
+    // Until noon she drove a bus with another fuel.
+    const noon = Date.parse('2026-10-12T12:00-05:00');
+    const [truck] = cache.vehiclesInUse().filter(({ vehicle }) => vehicle.type === 'SemiTruck');
+    if (!truck) return;
+    const bus = { id: null, uuid: 'B7', assetId: 'B7', type: 'Bus', fuelType: 'CNG' };
+    cache.add(Object.assign(truck.vehicle.copy(), bus));
+    cache.add(
+      Object.assign(truck.link.copy(), { id: null, uuid: 'B7', vehicleUuid: 'B7', dropoffTime: noon }),
+    );
+    cache.update(Object.assign(truck.link.copy(), { pickupTime: noon }));
+  });
+  const shown = async () => {
+    const rows = ['vehicle', 'type', 'state'].map((name) => field(page, name).textContent());
+    return [...(await Promise.all(rows)), await box(page, 'odometer').inputValue()].join(' ');
+  };
+  await app.evaluate(({ location }) => Object.assign(location, { currentAddress: { state: 'CO' } }));
+  await open('FuelFormPage');
+  await expect.poll(shown).toBe('Vehicle101 TypeDiesel StateColorado 412055');
+  // She has driven since a quarter past two, and that drive began in Texas.
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:05 PM');
+  expect(await shown()).toBe('Vehicle101 TypeDiesel StateColorado 412055');
+  await enterTime(page, 'time', 'Mon, Oct 12, 2026 06:10 AM');
+  expect(await shown()).toBe('VehicleB7 TypeCNG StateNew Mexico 412044');
+  await choose(page, 'state', 'Kansas');
+  await box(page, 'odometer').fill('412040');
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 04:10 PM');
+  expect(await shown()).toBe('Vehicle101 TypeDiesel StateKansas 412040');
+});
 
 test('a full storage and a figure that is none leave the entries, and "Done" stores them once', async ({
   page,

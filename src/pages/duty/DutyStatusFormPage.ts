@@ -24,7 +24,7 @@ import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { block, formOf, messages, result, row, wideButton } from '../../ui/forms/formOf.ts';
-import { latestReading, presentPlace } from '../../ui/forms/hereAndNow.ts';
+import { latestReading, momentOf, presentPlace } from '../../ui/forms/hereAndNow.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { refreshOnChange } from '../../ui/forms/refreshOnChange.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -75,8 +75,6 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     const selected = selectedDutyStatusEvent.getSelected()?.copy();
     // Whoever records something from here comes back to what he has typed.
     if (selected && selected.id !== null) selectedDutyStatusEvent.setSelected(selected);
-    // On the way here the driver may have picked up another truck. A report has a reading of its own.
-    if (selected?.id === null && !isReported(selected)) Object.assign(selected, latestReading(this.app));
     return (
       selected ??
       new DutyStatusLogEvent({
@@ -84,6 +82,12 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
         timezone: dates.getTerminalTimeZone(),
       })
     );
+  }
+
+  /** "Add" leaves the reading to the driver, and a report has one of its own. */
+  protected override propose(event: DutyStatusLogEvent): Partial<DutyStatusLogEvent> {
+    if (!this.app.selectedDutyStatusEvent.getSelected() || isReported(event)) return {};
+    return latestReading(this.app, momentOf(this.app, event.time ?? 0));
   }
 
   protected override fill(event: DutyStatusLogEvent): void {

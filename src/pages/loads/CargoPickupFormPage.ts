@@ -1,14 +1,7 @@
-import {
-  CargoManifest,
-  carriesLoads,
-  DriverCargoManifest,
-  loadAfter,
-  type Vehicle,
-} from '../../records/index.ts';
-import { endOfDayInZone } from '../../time/zones.ts';
+import { CargoManifest, carriesLoads, DriverCargoManifest, loadAfter } from '../../records/index.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
+import { offeredVehicles, uuidsOf, vehicleSelect, vehiclesAt } from '../../ui/forms/choices.ts';
 import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
 import { proposeTime } from '../../ui/forms/proposedTimes.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
@@ -34,16 +27,12 @@ export class CargoPickupFormPage extends RecordPage<DriverCargoManifest> {
         driverUuid: account.driverUuid(),
       });
     proposeTime(this.app, link, 'pickupTime');
-    link.vehicleUuid ??= this.#trailerAt(link.pickupTime ?? 0)?.uuid ?? null;
     return link;
   }
 
-  /** The one hooked up last of those in use now or, for a pick-up on a past day, at that time or later that day. */
-  #trailerAt(time: number): Vehicle | undefined {
-    const { cache, dates } = this.app;
-    if (time >= dates.dayStartDaysAgo(0)) return cache.activeTrailersAndStraightTrucks().at(-1);
-    const links = cache.driverVehiclesInRange(time, endOfDayInZone(time, dates.getTerminalTimeZone()));
-    return cache.vehiclesInUse(links).find(({ vehicle }) => carriesLoads(vehicle.type))?.vehicle;
+  protected override propose({ pickupTime }: DriverCargoManifest): Partial<DriverCargoManifest> {
+    const trailer = vehiclesAt(this.app, pickupTime ?? 0).find(({ type }) => carriesLoads(type));
+    return { vehicleUuid: trailer?.uuid ?? null };
   }
 
   get #trailers() {

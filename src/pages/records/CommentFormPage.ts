@@ -19,7 +19,7 @@ export class CommentFormPage extends LogEventPage<CommentLogEvent> {
     pictureBase64: picture(pictureField(this.app.images)),
   });
 
-  protected override propose(record: CommentLogEvent): void {
-    record.type ??= 'Other';
+  protected override propose(): Partial<CommentLogEvent> {
+    return { type: 'Other' };
   }
 }

@@ -26,7 +26,7 @@ export class ExpenseFormPage extends LogEventPage<ExpenseLogEvent> {
   });
   protected override readonly checked = [this.view.cost];
 
-  protected override propose(record: ExpenseLogEvent): void {
-    record.type ??= 'Reimbursable';
+  protected override propose(): Partial<ExpenseLogEvent> {
+    return { type: 'Reimbursable' };
   }
 }

@@ -1,15 +1,18 @@
-import { FuelLogEvent, FuelType, isPowerUnit, Vehicle } from '../../records/index.ts';
+import { FuelLogEvent, FuelType, Vehicle } from '../../records/index.ts';
 import { checkBox } from '../../ui/fields/CheckBox.ts';
 import { listSelect, stateSelect } from '../../ui/fields/ListSelect.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
+import { offeredVehicles, truckAt, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, result, row } from '../../ui/forms/formOf.ts';
-import { latestReading, stateAt } from '../../ui/forms/hereAndNow.ts';
+import { latestReading, momentOf, stateAt } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
+
+const fuelOf = (vehicle: Vehicle | null | undefined) =>
+  vehicle?.fuelType === 'None' ? null : vehicle?.fuelType;
 
 export class FuelFormPage extends LogEventPage<FuelLogEvent> {
   override readonly header = { title: 'Fuel Record' };
@@ -34,14 +37,18 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
   });
   protected override readonly checked = [this.view.totalCost, this.view.fuelAmount, this.view.odometer];
 
-  protected override propose(record: FuelLogEvent, time: number): void {
-    const vehicles = offeredVehicles(this.app);
-    const truck = vehicles.find(({ type }) => isPowerUnit(type)) ?? vehicles[0];
-    record.vehicleUuid ??= truck?.uuid ?? null;
-    record.taxable ??= true;
-    record.type ??= 'Diesel';
-    record.state ??= stateAt(this.app, time);
-    if (record.odometer === null) Object.assign(record, latestReading(this.app, time));
+  protected override propose(record: FuelLogEvent): Partial<FuelLogEvent> {
+    const { app } = this;
+    const time = record.time ?? 0;
+    const moment = momentOf(app, time);
+    const truck = truckAt(app, time) ?? offeredVehicles(app)[0];
+    return {
+      vehicleUuid: truck?.uuid ?? null,
+      taxable: true,
+      type: fuelOf(truck) ?? 'Diesel',
+      state: stateAt(app, moment) ?? stateAt(app, time),
+      ...latestReading(app, moment),
+    };
   }
 
   protected override fill(record: FuelLogEvent): void {
@@ -51,8 +58,8 @@ export class FuelFormPage extends LogEventPage<FuelLogEvent> {
     view.fuelAmount.label = isGallons ? 'Gallons' : 'Litres';
     view.vehicle.items = uuidsOf(offeredVehicles(app));
     view.vehicle.onChange(() => {
-      const fuelType = app.cache.findByUuid(Vehicle, view.vehicle.value)?.fuelType ?? 'None';
-      if (fuelType !== 'None') form.set('type', fuelType);
+      const fuel = fuelOf(app.cache.findByUuid(Vehicle, view.vehicle.value));
+      if (fuel) form.set('type', fuel);
     });
     const showPrice = () => {
       const price = (record.totalCost ?? Number.NaN) / (record.fuelAmount || Number.NaN);

@@ -1,9 +1,9 @@
 import { MaintenanceLogEvent } from '../../records/index.ts';
 import { pictureField } from '../../ui/fields/PictureField.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
-import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
+import { offeredVehicles, truckAt, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
-import { latestReading } from '../../ui/forms/hereAndNow.ts';
+import { latestReading, momentOf } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { businessBox, placed } from '../../ui/forms/places.ts';
 import { timeRow } from '../../ui/forms/times.ts';
@@ -26,10 +26,11 @@ export class MaintenanceFormPage extends LogEventPage<MaintenanceLogEvent> {
   });
   protected override readonly checked = [this.view.totalCost, this.view.odometer, this.view.maintenanceType];
 
-  protected override propose(record: MaintenanceLogEvent): void {
+  protected override propose(record: MaintenanceLogEvent): Partial<MaintenanceLogEvent> {
     const { app } = this;
-    record.vehicleUuid ??= offeredVehicles(app)[0]?.uuid ?? null;
-    if (record.odometer === null) Object.assign(record, latestReading(app));
+    const time = record.time ?? 0;
+    const truck = truckAt(app, time) ?? offeredVehicles(app)[0];
+    return { vehicleUuid: truck?.uuid ?? null, ...latestReading(app, momentOf(app, time)) };
   }
 
   protected override fill(): void {

@@ -49,9 +49,9 @@ export class RevenueFormPage extends LogEventPage<RevenueLogEvent> {
   });
   protected override readonly checked = [this.view.type];
 
-  protected override propose(record: RevenueLogEvent): void {
+  protected override propose(): Partial<RevenueLogEvent> {
     const last = this.app.keys.getLastRevenueType();
-    record.type ??= RevenueType.names.find((name) => name === last) ?? 'RatePerMile';
+    return { type: RevenueType.names.find((name) => name === last) ?? 'RatePerMile' };
   }
 
   protected override fill(record: RevenueLogEvent): void {

@@ -33,8 +33,8 @@ export class ScaleFormPage extends LogEventPage<ScaleLogEvent> {
   });
   protected override readonly checked = [this.view.type, this.view.manifestUuid];
 
-  protected override propose(record: ScaleLogEvent): void {
-    record.type ??= 'Tandem';
+  protected override propose(): Partial<ScaleLogEvent> {
+    return { type: 'Tandem' };
   }
 
   protected override fill(record: ScaleLogEvent): void {

@@ -2,9 +2,9 @@ import { isPowerUnit, RegionTables, StateLineLogEvent } from '../../records/inde
 import type { AppServices } from '../../ui/AppServices.ts';
 import { stateSelect } from '../../ui/fields/ListSelect.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
-import { offeredVehicles, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
+import { offeredVehicles, truckAt, uuidsOf, vehicleSelect } from '../../ui/forms/choices.ts';
 import { formOf, row } from '../../ui/forms/formOf.ts';
-import { isPast, presentState } from '../../ui/forms/hereAndNow.ts';
+import { hasGoneOn, presentState } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
@@ -26,13 +26,16 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
   protected override readonly checked = [this.view.odometer, this.view.stateEntering, this.view.stateExiting];
 
   /** The driver leaves the state that he entered last. */
-  protected override propose(record: StateLineLogEvent, time: number): void {
-    const last = this.app.cache.list(StateLineLogEvent).find((crossing) => (crossing.time ?? time) < time);
-    record.stateExiting ??= last?.stateEntering ?? null;
-    const present = presentState(this.app);
+  protected override propose(record: StateLineLogEvent): Partial<StateLineLogEvent> {
+    const { app } = this;
+    const time = record.time ?? 0;
+    const last = app.cache.list(StateLineLogEvent).find((crossing) => (crossing.time ?? time) < time);
+    const stateExiting = last?.stateEntering ?? null;
+    const present = presentState(app);
     // Whoever records the line before he is over it is still in the state that he leaves.
-    if (present !== record.stateExiting && !isPast(this.app, time)) record.stateEntering ??= present;
-    record.vehicleUuid ??= offeredPowerUnits(this.app)[0]?.uuid ?? null;
+    const isOver = present !== stateExiting && !hasGoneOn(app, time);
+    const vehicleUuid = truckAt(app, time)?.uuid ?? null;
+    return { stateExiting, stateEntering: isOver ? present : null, vehicleUuid };
   }
 
   protected override fill(): void {
@@ -46,7 +49,8 @@ export class StateLineFormPage extends LogEventPage<StateLineLogEvent> {
       stateEntering.items = neighbours ? [...neighbours, ...provinces] : allStates;
     };
     offerNeighbours();
-    stateExiting.onChange(() => {
+    form.onChange((name) => {
+      if (name !== 'stateExiting') return;
       offerNeighbours();
       const entered = form.get('stateEntering');
       if (entered !== null && !stateEntering.items.includes(entered)) form.set('stateEntering', null);

@@ -21,8 +21,8 @@ export class YardWorkFormPage extends LogEventPage<YardWorkLogEvent> {
   });
   protected override readonly checked = [this.view.hours, this.view.type];
 
-  protected override propose(record: YardWorkLogEvent): void {
-    record.hourlyRate ??= this.app.keys.getHourlyRate();
+  protected override propose(): Partial<YardWorkLogEvent> {
+    return { hourlyRate: this.app.keys.getHourlyRate() };
   }
 
   protected override fill(record: YardWorkLogEvent): void {

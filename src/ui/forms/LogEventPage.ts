@@ -11,16 +11,12 @@ export abstract class LogEventPage<T extends LogEvent> extends RecordPage<T> {
   protected abstract override readonly view: RecordView<T> & { readonly time: DateTimePickerTextBox };
   protected abstract readonly type: RecordClass<T>;
 
-  /** Gives a record that was never stored what it still lacks and the app can guess. */
-  protected propose(_record: T, _time: number): void {}
-
   protected override open(): T {
     const record = this.app.selectedLogEvents.get(this.type)?.copy() ?? new this.type();
     if (record.id === null) {
       const now = timeOfNewRecord(this.app);
       const time = truncateToMinute(record.time ?? now.time);
       Object.assign(record, { time, timezone: record.timezone ?? now.timezone });
-      this.propose(record, time);
     }
     return record;
   }

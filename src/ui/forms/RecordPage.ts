@@ -4,7 +4,12 @@ import { type Binding, bind } from './binding.ts';
 import { FormPage, type FormView } from './FormPage.ts';
 
 /** A form whose rows show a record of that type by themselves. */
-export type RecordView<T extends RecordBase> = FormView & { readonly show: (form: Binding<T>) => void };
+export type RecordView<T extends RecordBase> = FormView & {
+  readonly show: (form: Binding<T>) => void;
+  readonly time?: Field<unknown>;
+};
+
+const namesOf = <T extends object>(values: Partial<T>) => Object.keys(values) as Extract<keyof T, string>[];
 
 /**
  * The form of one record. It edits a copy, and what the driver leaves alone stays as it was stored. A page says which
@@ -20,16 +25,36 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
   /** A copy of the record that the opener selected, or a new one. */
   protected abstract open(): T;
 
+  /** What can be guessed of a new record that is of this time. */
+  protected propose(_record: T): Partial<T> {
+    return {};
+  }
+
   /** What the form needs besides its fields, which show the record by then. */
   protected fill(_record: T): void {}
 
   override shown(): void {
     super.shown();
     const record = this.open();
+    const isNew = record.id === null;
+    const proposed = isNew ? this.propose(record) : {};
+    for (const name of namesOf(proposed)) record[name] ??= proposed[name] as T[typeof name];
     this.form = bind(record);
     this.view.show(this.form);
     this.fill(record);
-    if (record.id === null) this.form.readFields();
+    if (!isNew) return;
+    this.form.readFields();
+    this.view.time?.onChange(() => this.#proposeAnew(proposed));
+  }
+
+  /** What was proposed goes with the time that the driver changes. What he has entered stays. */
+  #proposeAnew(proposed: Partial<T>): void {
+    const { record } = this.form;
+    const next = this.propose(record);
+    for (const name of namesOf(next)) {
+      if (record[name] === proposed[name]) this.form.set(name, next[name] as T[typeof name]);
+    }
+    Object.assign(proposed, next);
   }
 
   protected check(): boolean | Promise<boolean> {

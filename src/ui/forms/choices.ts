@@ -43,6 +43,25 @@ export function offeredVehicles(app: App): Vehicle[] {
   return [...new Map(offered.map(({ vehicle }) => [vehicle.uuid, vehicle])).values()];
 }
 
+/**
+ * What the driver had when he went on from where he was at that time, the latest first: in a yard he may leave one vehicle
+ * and take another.
+ */
+export function vehiclesAt({ cache, clock }: Pick<AppServices, 'cache' | 'clock'>, time: number): Vehicle[] {
+  const wentOn = cache.dutyStatusEventsBetween(time + 1, clock.now()).at(-1)?.time;
+  const links = wentOn == null ? cache.activeDriverVehicles() : cache.driverVehiclesInRange(wentOn, wentOn);
+  return cache
+    .vehiclesInUse(links)
+    .map(({ vehicle }) => vehicle)
+    .reverse();
+}
+
+const isTruck = ({ type }: Vehicle) => isPowerUnit(type);
+
+/** The truck that a new record of that time is about, if its form offers any. */
+export const truckAt = (app: App & Pick<AppServices, 'clock'>, time: number): Vehicle | undefined =>
+  vehiclesAt(app, time).find(isTruck) ?? offeredVehicles(app).find(isTruck);
+
 export const uuidsOf = (records: readonly { readonly uuid: string | null }[]): string[] =>
   records.flatMap(({ uuid }) => uuid ?? []);
 

@@ -9,6 +9,14 @@ import type { AppServices } from '../AppServices.ts';
 export const isPast = ({ clock }: Pick<AppServices, 'clock'>, instant: number) =>
   instant < truncateToMinute(clock.now());
 
+/** Whether the driver's status has changed since: what was before that may have been elsewhere. */
+export const hasGoneOn = ({ cache, clock }: Pick<AppServices, 'cache' | 'clock'>, time: number): boolean =>
+  cache.dutyStatusEventsBetween(time + 1, clock.now()).length > 0;
+
+/** The moment whose place and odometer go with a record of that time. A drive names only the place where it began. */
+export const momentOf = (app: Pick<AppServices, 'cache' | 'clock'>, time: number): number =>
+  hasGoneOn(app, time) ? time : app.clock.now();
+
 /** The code of the state in which the phone is. */
 export function presentState({ location }: Pick<AppServices, 'location'>): string | null {
   const state = location.currentAddress?.state ?? null;

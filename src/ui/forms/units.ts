@@ -29,7 +29,17 @@ export const readingRow = (label: string, { settings }: Pick<AppServices, 'setti
     const take = (reading: number | null, readIn: string) =>
       Object.assign(form.record, { [name]: reading, [`${name}Units`]: readIn });
     take(before, unit);
-    box.value = before;
+    // The box also follows what the page sets. What the driver types is taken over below.
+    const shownReading = {
+      get value() {
+        return form.get(name);
+      },
+      set value(reading) {
+        if (reading !== box.value) box.value = reading as number | null;
+      },
+      onChange() {},
+    };
+    form.attach({ [name]: shownReading });
     const shown = box.value;
     box.onChange(() => {
       const typed = box.value;
