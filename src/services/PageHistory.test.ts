@@ -113,6 +113,16 @@ test('what has to be done first leads on to the page that the driver wanted, als
   expect(await pageAfter('backTimes')).toBe('DashboardPage');
 });
 
+test('no task leads past a page on which entries wait', async () => {
+  await pageAfter('LogsPage', 'DutyStatusFormPage');
+  history.waitHere();
+  expect(await pageAfter('VehiclesPage', 'VehiclePickupFormPage', 'backTimes')).toBe('DutyStatusFormPage');
+  await pageAfter('CarrierSelectPage', 'CargoFormPage');
+  expect(history.backToWaiting()).toBe(true);
+  expect(await pageAfter('back')).toBe('LogsPage');
+  expect(history.backToWaiting()).toBe(false);
+});
+
 test('a page that cannot be shown leaves no step behind', async () => {
   broken = 'ScaleFormPage';
   expect(await pageAfter('DashboardPage', 'LogsPage', 'ScaleFormPage')).toBe('LogsPage');

@@ -6,8 +6,8 @@ interface Step {
   readonly page: PageName;
   /** `backTimes` leads from here to the page before. */
   readonly isSingle: boolean;
-  /** What the driver is on the way to: no way back leads past it. */
-  readonly isAhead: boolean;
+  /** The driver is on the way to it, or has left entries there: no way back leads past it. */
+  readonly isWaiting: boolean;
 }
 
 /** Where the driver is and came from. Replaced at each step, so that a step that failed can be taken back. */
@@ -21,7 +21,7 @@ interface Steps {
 type Arrival = Steps & { readonly current: Step };
 
 const atRoot = { stack: [], depth: 0 } as const;
-const rootStep = (page: PageName): Step => ({ page, isSingle: false, isAhead: false });
+const rootStep = (page: PageName): Step => ({ page, isSingle: false, isWaiting: false });
 const legalPages: readonly (PageName | undefined)[] = ['LicensePage', 'PrivacyPage'];
 
 /** Leads the driver to a page and back to where they came from. */
@@ -47,7 +47,7 @@ export class PageHistory {
 
   /** Opens a page on the way to another one: there the driver gets, whether he does anything here or cancels. */
   async goToFirst(page: PageName, next: PageName): Promise<void> {
-    await this.#goTo(page, [{ ...rootStep(next), isAhead: true }]);
+    await this.#goTo(page, [{ ...rootStep(next), isWaiting: true }]);
   }
 
   async #goTo(page: PageName, between: readonly Step[]): Promise<void> {
@@ -67,10 +67,24 @@ export class PageHistory {
     this.clock.after(10, () => {
       const { current } = this.#steps;
       let steps = this.#previous(this.#steps);
-      for (let step = 1; step < times && !steps.current.isAhead; step++) steps = this.#previous(steps);
+      for (let step = 1; step < times && !steps.current.isWaiting; step++) steps = this.#previous(steps);
       // The next step back skips a page that can't be shown again.
       this.#take(steps, { ...steps, current });
     });
+  }
+
+  /** What the driver has entered on this page waits for him, however many pages the next task returns. */
+  waitHere(): void {
+    const { current } = this.#steps;
+    if (current) this.#steps = { ...this.#steps, current: { ...current, isWaiting: true } };
+  }
+
+  /** Returns to the page that waits for the driver, if there is one. */
+  backToWaiting(): boolean {
+    const { stack } = this.#steps;
+    const isAwaited = stack.some(({ isWaiting }) => isWaiting);
+    if (isAwaited) this.back(stack.length);
+    return isAwaited;
   }
 
   /** Returns to where the current task began, or some pages further. */

@@ -318,9 +318,10 @@ test('whoever looks at records goes on with what he has typed, and nothing is st
   await more.tap();
   await comments.fill('Thick fog');
   await field(page, 'addEventButton').tap();
-  await page.locator('ion-action-sheet').getByRole('button', { name: 'Fuel' }).tap();
-  await expect(title(page)).toHaveText('Fuel Record');
-  await tapHeader(page, 'Cancel');
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Trip Start' }).tap();
+  await box(page, 'tripNumber').fill('4418');
+  await tapDone(page);
+  await expect(page.getByText('4418')).toBeVisible();
   await expect(comments).toHaveValue('Thick fog');
   expect(await ofToday()).toEqual([third, second, first]);
   await tapDone(page);

@@ -122,6 +122,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     this.#showStatus();
     const types = [LogEvent, DriverVehicle, DriverCargoManifest, DriverTrip];
     refreshOnChange(this.app.events, this.owner, { types, delay: 100 }, () => this.#showRecords());
+    if (!this.#isNew) this.app.history.waitHere();
   }
 
   /** A stored change stays on its day, between the changes around it. */

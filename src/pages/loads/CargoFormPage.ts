@@ -133,9 +133,10 @@ export class CargoFormPage extends RecordPage<CargoManifest> {
     return super.store();
   }
 
-  /** From the list, nothing leads back to the form. */
+  /** To where the load was wanted, or to the list, from which nothing leads back to the form. */
   protected override async leave(): Promise<void> {
     const { history } = this.app;
+    if (history.backToWaiting()) return;
     await history.goTo('CargoManifestsPage');
     history.clear();
   }
