@@ -77,7 +77,7 @@ test('a vehicle that is added to a past day was taken when its work began, whate
   await open(page, 'LogsPage');
   await app.evaluate(({ cache, clock }) => {
     for (const { link, vehicle } of cache.vehiclesInUse()) {
-      cache.update(Object.assign(link.copy(), { pickupTime: clock.now() }));
+      cache.update(Object.assign(link.copy(), { pickupTime: clock.now() - 10 * 3_600_000 }));
       const other = { id: null, accountId: 'maria', assetId: `${vehicle.assetId}B`, uuid: vehicle.type };
       cache.add(Object.assign(vehicle.copy(), other));
     }
@@ -90,6 +90,17 @@ test('a vehicle that is added to a past day was taken when its work began, whate
   await page.getByText('Semi Truck').tap();
   await page.getByText('101B').tap();
   await expect(field(page, 'time')).toContainText('Sun, Oct 11, 2026 06:01 AM');
+  await tapHeader(page, 'Done');
+  // On the days since, until she took another one.
+  for (const [day, vehicles] of [
+    ['Sun Oct 11', '101B'],
+    ['Mon Oct 12', '101B'],
+    ['Tue Oct 13', '101, 53-207'],
+  ] as const) {
+    await expect(title(page)).toHaveText(day);
+    await expect(field(page, 'vehicles')).toHaveText(vehicles);
+    await page.getByRole('button', { name: 'Next' }).tap();
+  }
 });
 
 test('a day that was signed under a terminal in another zone keeps its clock', async ({ page }) => {

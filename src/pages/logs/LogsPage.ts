@@ -139,6 +139,7 @@ export class LogsPage extends DayView {
       const isPast = start < dates.dayStartDaysAgo(0);
       if (isPast) selectedDutyStatusEvent.setSelected(cache.firstOnDutyOfDay(start, zone));
       selected.put('VehicleEventType', null);
+      history.waitHere();
       history.goTo('VehicleTypePage');
     });
   }

@@ -3,7 +3,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row } from '../../ui/forms/formOf.ts';
 import { RecordPage } from '../../ui/forms/RecordPage.ts';
 import { timeRow } from '../../ui/forms/times.ts';
-import { newPickup } from './newPickup.ts';
+import { endOfEarlier, newPickup } from './newPickup.ts';
 
 /** When the driver took a vehicle: the selected link's, or that of a new link to the selected vehicle. */
 export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
@@ -38,7 +38,10 @@ export class VehiclePickupFormPage extends RecordPage<DriverVehicle> {
 
   protected override store(): void | Promise<void> {
     const { record } = this.form;
-    if (record.id === null) record.assignUuid(this.app.clock.now());
+    if (record.id === null) {
+      record.assignUuid(this.app.clock.now());
+      Object.assign(record, endOfEarlier(this.app, record));
+    }
     return super.store();
   }
 

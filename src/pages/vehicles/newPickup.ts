@@ -1,4 +1,4 @@
-import { DriverVehicle, type Vehicle } from '../../records/index.ts';
+import { DriverVehicle, isPowerUnit, type Vehicle } from '../../records/index.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { timeOfNewRecord } from '../../ui/forms/proposedTimes.ts';
 
@@ -16,4 +16,22 @@ export function newPickup(app: AppServices, vehicle: Vehicle): DriverVehicle {
     pickupTime: time,
     pickupTimezone: timezone,
   });
+}
+
+/**
+ * One truck at a time: who adds that of an earlier day has given it back, after its last drive before he took the next one.
+ * Else the logs of all days since would name it.
+ */
+export function endOfEarlier(
+  { cache }: Pick<AppServices, 'cache'>,
+  { pickupTime, pickupTimezone, vehicleType }: DriverVehicle,
+): Partial<DriverVehicle> {
+  const taken = pickupTime ?? 0;
+  const isNext = (link: DriverVehicle) =>
+    (link.pickupTime ?? 0) > taken && isPowerUnit(cache.vehicleOf(link).type);
+  const next = isPowerUnit(vehicleType) ? cache.list(DriverVehicle).find(isNext)?.pickupTime : null;
+  if (next == null) return {};
+  const changes = cache.dutyStatusEventsBetween(taken, next);
+  const afterDrive = changes[changes.findIndex(({ status }) => status === 'Driving') - 1];
+  return { dropoffTime: afterDrive?.time ?? next, dropoffTimezone: pickupTimezone };
 }
