@@ -1,6 +1,6 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { CargoManifest } from '../../src/records/index.ts';
-import { box, choose, field, openMaria, row, tapDone, title } from './driver.ts';
+import { box, choose, field, openMaria, row, tapDone, tapHeader, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -21,6 +21,7 @@ const corrections: [what: string, change: (page: Page) => Promise<void>, stored:
       pickupPhoneNumber: '(815) 555-0133',
       pickupLineTwo: 'Gate 3',
       pickupNotes: 'Ring twice',
+      pickupLatitude: 41.5,
     },
   ],
   [
@@ -31,7 +32,29 @@ const corrections: [what: string, change: (page: Page) => Promise<void>, stored:
   [
     'another street has no such gate',
     (page) => box(page, 'address1').fill('12 Depot Rd'),
-    { pickupLineOne: '12 Depot Rd', pickupLineTwo: null, pickupNotes: null, pickupPhoneNumber: null },
+    { pickupLineOne: '12 Depot Rd', pickupLineTwo: null, pickupNotes: null, pickupLatitude: null },
+  ],
+  [
+    'a place that is picked never keeps the city of another one',
+    async (page) => {
+      await phone.evaluate(({ app }) => {
+        const maps = {
+          suggestPlaces: async () => [{ id: '1', text: '12 Depot Rd' }],
+          // The line is too slow.
+          placeDetails: () => new Promise(() => {}),
+        };
+        Object.assign(app, { maps });
+      });
+      await tapHeader(page, 'Cancel');
+      await field(page, 'pickupAddressItem').tap();
+      await box(page, 'address1').fill('12');
+      await page.getByRole('option').tap();
+      await expect(box(page, 'city')).toHaveValue('');
+      await expect(field(page, 'state')).toHaveText('State');
+      await box(page, 'city').fill('Tulsa');
+      await choose(page, 'state', 'Oklahoma');
+    },
+    { pickupLineOne: '12 Depot Rd', pickupCity: 'Tulsa', pickupPostalCode: null, pickupLatitude: null },
   ],
   [
     'another country has other states and postal codes',

@@ -189,6 +189,8 @@ function addLoads({ app: { account, cache }, take }: DriverPhone): void {
       postalCode: '60432',
       country: 'US',
       notes: 'Ring twice',
+      latitude: 41.5,
+      longitude: -88.1,
     });
     cache.add(load);
     return load.uuid;

@@ -52,8 +52,17 @@ export class AddressFormPage extends FormPage {
 
     for (const box of [name, address1]) {
       attachPosition(form, box);
-      box.onSelect((place) => place && this.#enterPlace(place, box === name ? place.name : form.record.name));
+      box.onSelect((place) => {
+        if (place) this.#enterPlace(place, box === name ? place.name : form.record.name);
+        else this.#forgetPlace();
+      });
     }
+  }
+
+  /** The driver picked another place, of which no more than the text is known yet. */
+  #forgetPlace(): void {
+    Object.assign(this.#form.record, { city: null, state: null, postalCode: null });
+    this.#form.refresh();
   }
 
   #enterPlace(place: Address, name: string | null): void {
@@ -74,8 +83,12 @@ export class AddressFormPage extends FormPage {
     const isSamePlace = (['lineOne', 'city', 'state'] as const).every(
       (part) => record[part] === this.#given[part],
     );
-    // What else was noted of a place belongs to that place.
-    if (!isSamePlace) Object.assign(record, { lineTwo: null, notes: null });
+    // What else was noted of a place belongs to that place. One that was picked has brought its own position.
+    if (!isSamePlace) {
+      Object.assign(record, { lineTwo: null, notes: null });
+      if (record.latitude === this.#given.latitude)
+        Object.assign(record, { latitude: null, longitude: null });
+    }
     record.time = clock.now();
     if (this.#purpose === 'DestinationAddress') setDestination(this.app, record);
     else selected.put(this.#purpose, record);
