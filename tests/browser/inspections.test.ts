@@ -1,7 +1,7 @@
 import { expect, type JSHandle, type Page, test } from '@playwright/test';
 import type { LogEvent, RecordClass } from '../../src/records/index.ts';
 import type { PageName } from '../../src/services/PageName.ts';
-import { field, openMaria, rows, sign, tapDone, title } from './driver.ts';
+import { field, openMaria, rows, sign, tapDone, tapHeader, title } from './driver.ts';
 import type { DriverPhone } from './driverFixture.ts';
 
 let phone: JSHandle<DriverPhone>;
@@ -63,6 +63,17 @@ test('defects and signatures come back to the inspection as the driver left it',
 });
 
 test('who inspects the truck before coming on duty does it now', async ({ page }) => {
+  // The work since nine has its own inspection.
+  await phone.evaluate(({ app: { cache, selectedDutyStatusEvent } }) =>
+    selectedDutyStatusEvent.setSelected(cache.latestDutyStatus()),
+  );
+  await goTo('VehicleInspectionFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 09:01 AM');
+  await tapHeader(page, 'Cancel');
+  await phone.evaluate(({ app }) => {
+    app.selectedDutyStatusEvent.clear();
+    app.selectedLogEvents.clear();
+  });
   await phone.evaluate(({ app: { cache, dates } }) => {
     const today = [dates.dayStartDaysAgo(0), dates.dayEndDaysAhead(0)] as const;
     for (const change of cache.dutyStatusEventsBetween(...today)) cache.remove(change);

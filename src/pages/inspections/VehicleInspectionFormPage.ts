@@ -20,13 +20,15 @@ export class VehicleInspectionFormPage extends LogEventPage<VehicleInspectionLog
 
   /** The record is held as a draft: the pages that open from here add to it, and the driver comes back to it. */
   protected override open(): VehicleInspectionLogEvent {
-    const { account, selectedLogEvents } = this.app;
+    const { account, selectedDutyStatusEvent, selectedLogEvents } = this.app;
     const draft = super.open();
     if (draft.uuid === null) {
       // Defects name their inspection before it is stored.
       draft.uuid = IdGenerator.newId(account.driverUuid());
       draft.assetUuid = account.driverUuid();
-      if (this.#isFirstOfDay()) draft.time = this.#usualTime() ?? draft.time;
+      // One that is added to the records of a change of status belongs there.
+      const isOfStatus = selectedDutyStatusEvent.getSelected() !== null;
+      if (!isOfStatus && this.#isFirstOfDay()) draft.time = this.#usualTime() ?? draft.time;
     }
     // They are records of their own and would be sent twice.
     draft.vehicleIssues = new Set();
