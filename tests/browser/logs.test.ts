@@ -103,6 +103,24 @@ test('a vehicle that is added to a past day was taken when its work began, whate
   }
 });
 
+test('who has driven today without a vehicle had the one that he adds from the morning on', async ({
+  page,
+}) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(({ cache }) => {
+    for (const { link, vehicle } of cache.vehiclesInUse()) {
+      cache.remove(link);
+      cache.add(Object.assign(vehicle.copy(), { id: null, accountId: 'maria', uuid: vehicle.type }));
+    }
+    const isInTheWay = (event: object) => 'maintenanceType' in event || 'driverSignature' in event;
+    for (const event of cache.allLogEvents().filter(isInTheWay)) cache.remove(event);
+  });
+  await page.getByRole('button', { name: 'Add vehicle' }).tap();
+  await page.getByText('Semi Truck').tap();
+  await page.getByText('101').tap();
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 06:01 AM');
+});
+
 test('a day that was signed under a terminal in another zone keeps its clock', async ({ page }) => {
   await open(page, 'LogsPage');
   await page.getByRole('button', { name: 'Previous' }).tap();

@@ -1,7 +1,7 @@
 import { DailySummary } from '../../graph/DailySummary.ts';
 import type { LogDay } from '../../graph/DayGrid.ts';
 import { LogGraph } from '../../graph/LogGraph.ts';
-import { latestChangeTime } from '../../hos/duty.ts';
+import { isOnDuty, latestChangeTime } from '../../hos/duty.ts';
 import {
   type DriverLog,
   DutyStatusLogEvent,
@@ -135,9 +135,13 @@ export class LogsPage extends DayView {
     const { cache, dates, history, selected, selectedDutyStatusEvent } = this.app;
     return addButton('Add vehicle', () => {
       this.#forgetSelection();
-      // The driver had it from the beginning of that day's work on.
+      const changes = cache.dutyStatusEventsBetween(start, endOfDayInZone(start, zone));
       const isPast = start < dates.dayStartDaysAgo(0);
-      if (isPast) selectedDutyStatusEvent.setSelected(cache.firstOnDutyOfDay(start, zone));
+      // The driver had it from the beginning of that day's work on. Before he drives today, he may only be about to take it.
+      if (isPast || changes.some(({ status }) => status === 'Driving')) {
+        const begun = changes.findLast(({ status }) => isOnDuty(status)) ?? cache.dutyStatusAt(start);
+        selectedDutyStatusEvent.setSelected(begun);
+      }
       selected.put('VehicleEventType', null);
       history.waitHere();
       history.goTo('VehicleTypePage');
