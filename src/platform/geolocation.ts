@@ -37,6 +37,10 @@ export interface PositionRequest {
 /** Where the phone is. Fails with a `PositionError`. */
 export type FindPosition = (request: PositionRequest) => Promise<Position>;
 
+/** The driver said no when Android offered to find positions with Google's help. */
+const refusedHelp = 'OS-PLUG-GLOC-0009';
+let isHelpRefused = false;
+
 export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, timeout }) => {
   const { Geolocation } = await import('@capacitor/geolocation');
   try {
@@ -44,7 +48,8 @@ export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, tim
     // Else Android asks the driver at each call. The end of each question is a "resume", and that calls again.
     if (platformName() === 'android') {
       const { location, coarseLocation } = await Geolocation.checkPermissions();
-      if (coarseLocation !== 'granted') throw new PositionError(positionErrors.denied, 'Not allowed.');
+      if (coarseLocation !== 'granted' || isHelpRefused)
+        throw new PositionError(positionErrors.denied, 'Not allowed.');
       enableHighAccuracy &&= location === 'granted';
     }
     return await Geolocation.getCurrentPosition({ enableHighAccuracy, maximumAge, timeout });
@@ -52,6 +57,7 @@ export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, tim
     // After a position that was not found, the plug-in for the iPhone hears of none until it is told to start anew.
     if (platformName() === 'ios') attempt('look anew', () => Geolocation.clearWatch({ id: 'none' }));
     const { code, message } = error as { code?: unknown; message: string };
+    isHelpRefused ||= code === refusedHelp;
     throw new PositionError(typeof code === 'number' ? code : phoneErrorCode(code), message);
   }
 };
@@ -62,7 +68,7 @@ function phoneErrorCode(code: unknown): number {
       return positionErrors.timedOut;
     case 'OS-PLUG-GLOC-0003':
     case 'OS-PLUG-GLOC-0008':
-    case 'OS-PLUG-GLOC-0009':
+    case refusedHelp:
       return positionErrors.denied;
     default:
       return positionErrors.unavailable;

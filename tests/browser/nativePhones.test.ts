@@ -23,17 +23,18 @@ async function closeComplaints(page: Page, read: string[] = []): Promise<void> {
 
 const everything = ['coarse', 'fine', 'notifications'] as const;
 
-/** What the driver allows on Android, whether the phone's location is on, and the town that the app then knows. */
+/** What the driver allows on Android, how the phone finds its position, and the town that the app then knows. */
 const firstStarts = [
-  ['everything is allowed', everything, true, 'Joliet'],
-  ['only the approximate position is allowed', ['coarse', 'notifications'], true, 'Joliet'],
-  ['the position is refused', ['notifications'], true, ''],
-  ['the location is switched off', everything, false, ''],
+  ['everything is allowed', everything, 'exact', 'Joliet'],
+  ['only the approximate position is allowed', ['coarse', 'notifications'], 'exact', 'Joliet'],
+  ['the position is refused', ['notifications'], 'exact', ''],
+  ['Google may not help to find the position', everything, 'rough', ''],
+  ['the location is switched off', everything, 'off', ''],
 ] as const;
-for (const [name, allowed, isLocationOn, town] of firstStarts) {
+for (const [name, allowed, positioning, town] of firstStarts) {
   test(`where ${name}, each question is asked once, and the day goes on`, async ({ phoneOf }) => {
     const phone = new Android(allowed);
-    phone.isLocationOn = isLocationOn;
+    phone.positioning = positioning;
     const complaints: string[] = [];
     const page = await phoneOf(ann, async (page) => {
       await phone.show(page);
@@ -46,8 +47,10 @@ for (const [name, allowed, isLocationOn, town] of firstStarts) {
     await choose(page, 'state', 'Texas');
     await tapDone(page);
     await expect(page.getByText('Right Now: Driving')).toBeVisible();
-    expect(complaints).toHaveLength(name === 'everything is allowed' ? 0 : 1);
-    expect(phone.asked).toEqual(isLocationOn ? ['location', 'notifications'] : ['notifications']);
+    expect(complaints).toHaveLength(allowed === everything && positioning !== 'off' ? 0 : 1);
+    expect(phone.asked).toEqual(positioning === 'off' ? ['notifications'] : ['location', 'notifications']);
+    // Two positions are asked for at each return to the app.
+    expect(phone.refusals).toBeLessThan(3);
     await expect.poll(() => phone.reminders.length).toBe(4);
   });
 }

@@ -93,7 +93,10 @@ const questions = { location: ['coarse', 'fine'], notifications: ['notifications
 type Question = keyof typeof questions;
 
 export class Android extends NativePhone {
-  isLocationOn = true;
+  /** "rough": it is on, but Google may not help with the networks around, and offers that in a question of its own. */
+  positioning: 'exact' | 'rough' | 'off' = 'exact';
+  /** How often the driver has said no to that. */
+  refusals = 0;
   /** The questions that the driver has read. */
   readonly asked: Question[] = [];
   private readonly states = { coarse: 'prompt', fine: 'prompt', notifications: 'prompt' };
@@ -131,16 +134,17 @@ export class Android extends NativePhone {
   } satisfies Record<string, Methods>;
 
   #locationStates() {
-    if (!this.isLocationOn) throw failure('OS-PLUG-GLOC-0007');
+    if (this.positioning === 'off') throw failure('OS-PLUG-GLOC-0007');
     const { coarse, fine } = this.states;
     return { coarseLocation: coarse, location: coarse === 'granted' ? fine : coarse };
   }
 
   async #find() {
-    // A question, too: whether to switch it on.
-    if (!this.isLocationOn) await this.#ask('location', () => {});
-    if (!this.isLocationOn || this.states.coarse !== 'granted') throw failure('OS-PLUG-GLOC-0003');
-    return { timestamp: Date.now(), coords: this.position };
+    if (this.states.coarse !== 'granted') throw failure('OS-PLUG-GLOC-0003');
+    if (this.positioning === 'exact') return { timestamp: Date.now(), coords: this.position };
+    this.refusals++;
+    setTimeout(200).then(() => this.resume());
+    throw failure('OS-PLUG-GLOC-0009');
   }
 
   /**
