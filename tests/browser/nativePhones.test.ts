@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { pick, tapButton } from './day.ts';
-import { answer, box, choose, enter, tapDone } from './driver.ts';
+import { openTodaysLog, pick, tapButton, tapText } from './day.ts';
+import { answer, box, choose, enter, field, sign, tapDone } from './driver.ts';
 import { Android, IPhone, tulsa } from './nativePhones.ts';
 import { ann, test } from './operator.ts';
 
@@ -10,6 +10,14 @@ async function openDriving(page: Page): Promise<void> {
   await tapButton(page, "What's Next?");
   await pick(page, 'Driving');
   await answer(page, 'No assigned vehicle!', 'Cancel');
+}
+
+/** Stores the change of status with another town than the app has found. */
+async function recordPlace(page: Page, found: string, city: string): Promise<void> {
+  await expect(box(page, 'city')).toHaveValue(found);
+  await enter(page, { city });
+  await choose(page, 'state', 'Texas');
+  await tapDone(page);
 }
 
 /** Closes each complaint that the driver reads, and adds it to `read`. */
@@ -40,18 +48,22 @@ for (const [name, allowed, positioning, town] of firstStarts) {
       await phone.show(page);
       await closeComplaints(page, complaints);
     });
-    await phone.resume();
     await openDriving(page);
-    await expect(box(page, 'city')).toHaveValue(town);
-    await enter(page, { city: 'Amarillo' });
-    await choose(page, 'state', 'Texas');
-    await tapDone(page);
-    await expect(page.getByText('Right Now: Driving')).toBeVisible();
+    await recordPlace(page, town, 'Amarillo');
+    await answer(page, 'Set Destination', 'Not now');
+    await expect.poll(() => phone.reminders.length).toBe(4);
+    await phone.resume();
+    await tapButton(page, "What's Next?");
+    await pick(page, 'Off Duty');
+    await recordPlace(page, town, 'Dalhart');
+    await expect.poll(() => phone.reminders.length).toBe(0);
+    await openTodaysLog(page);
+    for (const city of ['Amarillo', 'Dalhart']) await expect(page.getByText(`${city}, TX`)).toBeVisible();
+
     expect(complaints).toHaveLength(allowed === everything && positioning !== 'off' ? 0 : 1);
     expect(phone.asked).toEqual(positioning === 'off' ? ['notifications'] : ['location', 'notifications']);
     // Two positions are asked for at each return to the app.
     expect(phone.refusals).toBeLessThan(3);
-    await expect.poll(() => phone.reminders.length).toBe(4);
   });
 }
 
@@ -90,3 +102,38 @@ test('an iPhone that did not find its position once finds the next', async ({ ph
   await phone.resume();
   await expect(page.getByText('Tulsa, OK')).toBeVisible();
 });
+
+/** Any picture will do. */
+const receipt = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+
+for (const [name, phone] of Object.entries({ Android: new Android(everything), 'an iPhone': new IPhone() })) {
+  test(`a receipt is photographed on ${name}, and the log sheets go out`, async ({ phoneOf, server }) => {
+    const { database, outbox } = server.operator.services;
+    const page = await phoneOf(ann, (page) => phone.show(page));
+    await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+    await tapButton(page, "What's Next?");
+    await pick(page, 'Other');
+    await pick(page, 'Expense');
+    await enter(page, { cost: '45' });
+    await tapText(page, 'Take Picture');
+    await expect(page.getByText('Loading image')).toBeHidden();
+    phone.photo = receipt;
+    await tapText(page, 'Take Picture');
+    await expect(page.getByAltText('Picture of this record')).toBeVisible();
+    await expect(box(page, 'cost')).toHaveValue('45');
+    await tapDone(page);
+    await expect.poll(() => database.all('SELECT recordId FROM images')).toHaveLength(1);
+
+    await openTodaysLog(page);
+    await field(page, 'certifyButton').tap();
+    await sign(page);
+    await field(page, 'sendButton').tap();
+    await enter(page, { emailAddress: 'office@nff.example' });
+    await tapButton(page, 'Email');
+    await expect(page.getByText('Email submitted successfully')).toBeVisible();
+    expect(outbox.all()).toMatchObject([{ recipient: 'office@nff.example' }]);
+    await tapButton(page, 'Image');
+    await answer(page, 'The logs have been saved to your devices image gallery.', 'OK');
+    expect(phone.gallery).toHaveLength(8);
+  });
+}

@@ -33,11 +33,17 @@ abstract class NativePhone {
   position: typeof tulsa | null = { latitude: 41.53, longitude: -88.09 };
   /** Those that are still to be shown. */
   reminders: Reminder[] = [];
+  /** What the camera sees; null: the driver cancels it. */
+  photo: string | null = null;
+  /** The names of the pictures in it. */
+  readonly gallery: unknown[] = [];
+  readonly #files = new Map<unknown, unknown>();
   protected abstract readonly plugins: Readonly<Record<string, Methods>>;
   /** Where the bridge posts its calls. */
   protected abstract readonly door: string;
   #page: Page | null = null;
-  #resumeId = '';
+  /** What the app listens to, with the id under which it hears of it. */
+  readonly #listeners = new Map<unknown, string>();
 
   protected readonly shell: Methods = { getState: () => ({ isActive: true }) };
   protected readonly notifications: Methods = {
@@ -52,6 +58,19 @@ abstract class NativePhone {
     },
     removeAllDeliveredNotifications: () => {},
   };
+
+  protected readonly files: Methods = {
+    writeFile: ({ path, data }) => void this.#files.set(path, data),
+    readFile: ({ path }) => {
+      if (!this.#files.has(path)) throw failure('OS-PLUG-FILE-0008');
+      return { data: this.#files.get(path) };
+    },
+  };
+
+  protected takePhoto(): object {
+    if (this.photo === null) throw new Error('User cancelled photos app');
+    return { dataUrl: this.photo };
+  }
 
   /** Makes the page its web view, from the next address on. */
   async show(page: Page): Promise<void> {
@@ -71,12 +90,13 @@ abstract class NativePhone {
 
   /** The driver takes up the app again. */
   async resume(): Promise<void> {
-    await this.#page?.evaluate(`Capacitor.fromNative({ callbackId: '${this.#resumeId}', success: true })`);
+    const callbackId = this.#listeners.get('resume');
+    await this.#page?.evaluate(`Capacitor.fromNative({ callbackId: '${callbackId}', success: true })`);
   }
 
   async #answer({ callbackId, methodName, options, pluginId }: Call): Promise<object> {
     if (methodName === 'addListener') {
-      if (options.eventName === 'resume') this.#resumeId = callbackId;
+      this.#listeners.set(options.eventName, callbackId);
       return {};
     }
     try {
@@ -103,6 +123,7 @@ export class Android extends NativePhone {
   /** For each plug-in the calls that wait for an answer of the driver. */
   readonly #waiting = { location: [], notifications: [] } as Record<Question, ((answer: unknown) => void)[]>;
   #isAsking = false;
+  readonly #albums: unknown[] = [];
 
   constructor(private readonly allowed: readonly Permission[]) {
     super();
@@ -111,6 +132,25 @@ export class Android extends NativePhone {
   protected readonly door = 'window.androidBridge = { postMessage: (text) => call(JSON.parse(text)) }';
   protected readonly plugins = {
     App: this.shell,
+    Camera: {
+      // An app of its own, which lies over this one.
+      getPhoto: () => {
+        setTimeout(200).then(() => this.resume());
+        return this.takePhoto();
+      },
+    },
+    Filesystem: this.files,
+    Media: {
+      getAlbums: () => ({ albums: this.#albums.map((name) => ({ name, identifier: `/media/${name}` })) }),
+      createAlbum: ({ name }) => {
+        if (this.#albums.includes(name)) throw new Error('Album already exists');
+        this.#albums.push(name);
+      },
+      savePhoto: ({ albumIdentifier, fileName }) => {
+        if (!albumIdentifier) throw new Error('Album identifier required');
+        this.gallery.push(fileName);
+      },
+    },
     Geolocation: {
       checkPermissions: () => this.#locationStates(),
       requestPermissions: () => {
@@ -182,6 +222,9 @@ export class IPhone extends NativePhone {
   protected readonly door = 'window.webkit = { messageHandlers: { bridge: { postMessage: call } } }';
   protected readonly plugins = {
     App: this.shell,
+    Camera: { getPhoto: () => this.takePhoto() },
+    Filesystem: this.files,
+    Media: { savePhoto: ({ fileName }) => void this.gallery.push(fileName) },
     Geolocation: {
       getCurrentPosition: () => {
         // After an error, it hears of no position and answers nobody until a watch is cleared, whichever.
