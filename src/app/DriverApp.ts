@@ -9,6 +9,7 @@ import { AppHeader } from '../ui/frame/AppHeader.ts';
 import { LogsNavigationPanel } from '../ui/frame/LogsNavigationPanel.ts';
 import { NavigationPanel } from '../ui/frame/NavigationPanel.ts';
 import { Owner } from '../ui/owner.ts';
+import { bringBackForm } from '../ui/records/photographed.ts';
 import { closeTopmost } from '../ui/shell/overlays.ts';
 import { watchMenus } from '../ui/shell/PageShell.ts';
 import { alert } from '../ui/shell/popups.ts';
@@ -101,6 +102,7 @@ export class DriverApp {
         onShellEvent('pause', () => tasks.stop());
         onShellEvent('resume', () => this.#onResume());
       },
+      'bring back a form': () => bringBackForm(this.app),
       'keep the page still under the keyboard': disableKeyboardScroll,
       'learn the language': learnLanguage,
       'take the letter size': takeLetterSize,

@@ -1,4 +1,5 @@
-import { isPhone } from './device.ts';
+import { App } from '@capacitor/app';
+import { attempt, isPhone } from './device.ts';
 
 const longestSide = 2048;
 const quality = 75;
@@ -28,6 +29,18 @@ async function photoFromCamera(): Promise<string | null> {
     if (error instanceof Error && /cancel/i.test(error.message)) return null;
     throw error;
   }
+}
+
+/**
+ * Android may end the app while the camera lies over it. The next start hears then what the camera gave: a picture, or null.
+ */
+export function hearLatePhoto(heard: (photo: string | null) => void): void {
+  attempt('promise to tell of a late photo', () =>
+    App.addListener('appRestoredResult', ({ data, pluginId }) => {
+      // The phone's settings may have lain over it as well.
+      if (pluginId === 'Camera') heard(data?.dataUrl ?? null);
+    }),
+  );
 }
 
 /** A browser on a phone opens the camera, any other one lets the driver choose a file. */

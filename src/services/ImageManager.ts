@@ -113,6 +113,7 @@ export class ImageManager {
       this.#with.toastError(message);
     };
     let picture: string | null;
+    this.#with.events.fire('CameraOpens');
     try {
       picture = await this.#with.takePhoto();
     } catch (error) {
@@ -120,13 +121,9 @@ export class ImageManager {
     }
     if (picture === null) return;
 
-    const user = this.#with.account.getLocalUser();
-    const name = `${this.#with.clock.now()}-${user?.accountId}`;
+    let name: string;
     try {
-      if (!user) throw new Error('Nobody is signed in.');
-      if (!isPicture(picture)) throw new Error('The camera gave no picture.');
-      await this.#with.files.write(fileName(name), picture);
-      this.#note(name, false);
+      name = await this.keep(picture);
     } catch (error) {
       return failed('Failed to save picture!', error);
     }
@@ -134,6 +131,17 @@ export class ImageManager {
     target.showPicture(picture);
     callback.onImageSaved(name);
     await this.#sendUnsent();
+  }
+
+  /** Returns the name that the record keeps. */
+  async keep(picture: string): Promise<string> {
+    const user = this.#with.account.getLocalUser();
+    if (!user) throw new Error('Nobody is signed in.');
+    if (!isPicture(picture)) throw new Error('The camera gave no picture.');
+    const name = `${this.#with.clock.now()}-${user.accountId}`;
+    await this.#with.files.write(fileName(name), picture);
+    this.#note(name, false);
+    return name;
   }
 
   /** Shows a record's picture, from the phone where it is there. */

@@ -18,6 +18,8 @@ type CounterKey = 'new.message.posts.count' | `new.message.posts.count.${string}
 type NoteKey =
   // What belongs to some records and has no place in them, by their uuid.
   | 'typed.entries'
+  // What a form held when the camera opened.
+  | 'photographed.record'
   // The accounts that have more vehicles than this phone has room for.
   | 'vehicles.left.out';
 
@@ -34,6 +36,7 @@ const keysOfSession: readonly Key[] = [
   'last.own.change',
   'new.message.posts.count',
   'typed.entries',
+  'photographed.record',
   'vehicles.left.out',
   'setup.account',
 ];

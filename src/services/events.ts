@@ -27,6 +27,8 @@ export interface AppEventDetails {
   /** The record is `null` when it was gone before it could be told. */
   CacheEntityDeleted: { entity: RecordBase | null };
   CacheLoaded: { entityType: TypeName };
+  /** In a moment. The phone may end the app meanwhile. */
+  CameraOpens: null;
   /** `date`: the start of the newly selected day. */
   DateChanged: { date: number };
   /** `showDate` puts the selected day in the title; otherwise the arrows are the page's own. */

@@ -103,6 +103,13 @@ test('an iPhone that did not find its position once finds the next', async ({ ph
   await expect(page.getByText('Tulsa, OK')).toBeVisible();
 });
 
+async function openExpense(page: Page): Promise<void> {
+  await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+  await tapButton(page, "What's Next?");
+  await pick(page, 'Other');
+  await pick(page, 'Expense');
+}
+
 /** Any picture will do. */
 const receipt = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
@@ -110,10 +117,7 @@ for (const [name, phone] of Object.entries({ Android: new Android(everything), '
   test(`a receipt is photographed on ${name}, and the log sheets go out`, async ({ phoneOf, server }) => {
     const { database, outbox } = server.operator.services;
     const page = await phoneOf(ann, (page) => phone.show(page));
-    await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
-    await tapButton(page, "What's Next?");
-    await pick(page, 'Other');
-    await pick(page, 'Expense');
+    await openExpense(page);
     await enter(page, { cost: '45' });
     await tapText(page, 'Take Picture');
     await expect(page.getByText('Loading image')).toBeHidden();
@@ -135,5 +139,33 @@ for (const [name, phone] of Object.entries({ Android: new Android(everything), '
     await tapButton(page, 'Image');
     await answer(page, 'The logs have been saved to your devices image gallery.', 'OK');
     expect(phone.gallery).toHaveLength(8);
+  });
+}
+
+/** What was entered before the picture, by the name of its row. */
+const photographed = {
+  async receipt(page: Page) {
+    await openExpense(page);
+    return { cost: '45', invoiceNumber: '0815' };
+  },
+  async 'bill of lading'(page: Page) {
+    await page.getByRole('button', { name: 'Open load' }).tap();
+    return { pickupComments: 'Dock 4' };
+  },
+};
+for (const [name, openForm] of Object.entries(photographed)) {
+  test(`the form of a ${name} comes back with it after Android has ended the app under the camera`, async ({
+    phoneOf,
+  }) => {
+    const phone = new Android(everything);
+    phone.photo = receipt;
+    phone.lacksMemory = true;
+    const page = await phoneOf(ann, (page) => phone.show(page));
+    await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
+    const entries: Readonly<Record<string, string>> = await openForm(page);
+    await enter(page, entries);
+    await tapText(page, 'Take Picture');
+    await expect(page.getByAltText('Picture of this record')).toBeVisible();
+    for (const [row, text] of Object.entries(entries)) await expect(box(page, row)).toHaveValue(text);
   });
 }

@@ -37,35 +37,40 @@ abstract class NativePhone {
   photo: string | null = null;
   /** The names of the pictures in it. */
   readonly gallery: unknown[] = [];
-  readonly #files = new Map<unknown, unknown>();
   protected abstract readonly plugins: Readonly<Record<string, Methods>>;
   /** Where the bridge posts its calls. */
   protected abstract readonly door: string;
-  #page: Page | null = null;
+  /** What the camera gave after the app had ended. */
+  protected latePhoto: object | null = null;
+  protected page: Page | null = null;
   /** What the app listens to, with the id under which it hears of it. */
   readonly #listeners = new Map<unknown, string>();
+  readonly #files = new Map<unknown, unknown>();
+  readonly #secrets = new Map<unknown, unknown>();
 
-  protected readonly shell: Methods = { getState: () => ({ isActive: true }) };
-  protected readonly notifications: Methods = {
-    checkPermissions: () => ({ display: 'granted' }),
-    schedule: ({ notifications }) => {
-      this.reminders.push(...(notifications as Reminder[]));
+  /** What all phones answer alike. */
+  protected readonly common = {
+    App: { getState: () => ({ isActive: true }) },
+    Filesystem: {
+      writeFile: ({ path, data }) => void this.#files.set(path, data),
+      readFile: ({ path }) => ({ data: this.#files.get(path) }),
     },
-    getPending: () => ({ notifications: this.reminders }),
-    cancel: ({ notifications }) => {
-      const ids = (notifications as Reminder[]).map(({ id }) => id);
-      this.reminders = this.reminders.filter(({ id }) => !ids.includes(id));
+    LocalNotifications: {
+      checkPermissions: () => ({ display: 'granted' }),
+      schedule: ({ notifications }) => void this.reminders.push(...(notifications as Reminder[])),
+      getPending: () => ({ notifications: this.reminders }),
+      cancel: ({ notifications }) => {
+        const ids = (notifications as Reminder[]).map(({ id }) => id);
+        this.reminders = this.reminders.filter(({ id }) => !ids.includes(id));
+      },
+      removeAllDeliveredNotifications: () => {},
     },
-    removeAllDeliveredNotifications: () => {},
-  };
-
-  protected readonly files: Methods = {
-    writeFile: ({ path, data }) => void this.#files.set(path, data),
-    readFile: ({ path }) => {
-      if (!this.#files.has(path)) throw failure('OS-PLUG-FILE-0008');
-      return { data: this.#files.get(path) };
+    SecureStoragePlugin: {
+      keys: () => ({ value: [...this.#secrets.keys()] }),
+      get: ({ key }) => ({ value: this.#secrets.get(key) }),
+      set: ({ key, value }) => void this.#secrets.set(key, value),
     },
-  };
+  } satisfies Record<string, Methods>;
 
   protected takePhoto(): object {
     if (this.photo === null) throw new Error('User cancelled photos app');
@@ -74,7 +79,7 @@ abstract class NativePhone {
 
   /** Makes the page its web view, from the next address on. */
   async show(page: Page): Promise<void> {
-    this.#page = page;
+    this.page = page;
     const headers = Object.entries(this.plugins).map(([name, methods]) => ({
       name,
       methods: [{ name: 'addListener' }, ...Object.keys(methods).map((name) => ({ name, rtype: 'promise' }))],
@@ -91,13 +96,14 @@ abstract class NativePhone {
   /** The driver takes up the app again. */
   async resume(): Promise<void> {
     const callbackId = this.#listeners.get('resume');
-    await this.#page?.evaluate(`Capacitor.fromNative({ callbackId: '${callbackId}', success: true })`);
+    await this.page?.evaluate(`Capacitor.fromNative({ callbackId: '${callbackId}', success: true })`);
   }
 
   async #answer({ callbackId, methodName, options, pluginId }: Call): Promise<object> {
     if (methodName === 'addListener') {
       this.#listeners.set(options.eventName, callbackId);
-      return {};
+      const isLate = options.eventName === 'appRestoredResult' && this.latePhoto !== null;
+      return isLate ? { callbackId, success: true, data: this.latePhoto } : {};
     }
     try {
       return { callbackId, success: true, data: await this.plugins[pluginId]?.[methodName]?.(options) };
@@ -117,6 +123,8 @@ export class Android extends NativePhone {
   positioning: 'exact' | 'rough' | 'off' = 'exact';
   /** How often the driver has said no to that. */
   refusals = 0;
+  /** Then it ends the app while the camera lies over it. */
+  lacksMemory = false;
   /** The questions that the driver has read. */
   readonly asked: Question[] = [];
   private readonly states = { coarse: 'prompt', fine: 'prompt', notifications: 'prompt' };
@@ -131,15 +139,19 @@ export class Android extends NativePhone {
 
   protected readonly door = 'window.androidBridge = { postMessage: (text) => call(JSON.parse(text)) }';
   protected readonly plugins = {
-    App: this.shell,
+    ...this.common,
     Camera: {
       // An app of its own, which lies over this one.
       getPhoto: () => {
-        setTimeout(200).then(() => this.resume());
-        return this.takePhoto();
+        if (!this.lacksMemory) {
+          setTimeout(200).then(() => this.resume());
+          return this.takePhoto();
+        }
+        this.latePhoto = { pluginId: 'Camera', success: true, data: this.takePhoto() };
+        setTimeout(200).then(() => this.page?.reload());
+        return new Promise(() => {});
       },
     },
-    Filesystem: this.files,
     Media: {
       getAlbums: () => ({ albums: this.#albums.map((name) => ({ name, identifier: `/media/${name}` })) }),
       createAlbum: ({ name }) => {
@@ -163,7 +175,7 @@ export class Android extends NativePhone {
       },
     },
     LocalNotifications: {
-      ...this.notifications,
+      ...this.common.LocalNotifications,
       checkPermissions: () => ({ display: this.states.notifications }),
       requestPermissions: () => {
         // Other than above, what is not allowed yet is "denied" here.
@@ -221,9 +233,8 @@ export class IPhone extends NativePhone {
 
   protected readonly door = 'window.webkit = { messageHandlers: { bridge: { postMessage: call } } }';
   protected readonly plugins = {
-    App: this.shell,
+    ...this.common,
     Camera: { getPhoto: () => this.takePhoto() },
-    Filesystem: this.files,
     Media: { savePhoto: ({ fileName }) => void this.gallery.push(fileName) },
     Geolocation: {
       getCurrentPosition: () => {
@@ -237,6 +248,5 @@ export class IPhone extends NativePhone {
         this.#isListening = true;
       },
     },
-    LocalNotifications: this.notifications,
   } satisfies Record<string, Methods>;
 }

@@ -1,5 +1,6 @@
 import { type RecordBase, type StoredRecord, simpleName } from '../../records/index.ts';
 import type { Field } from '../fields/Field.ts';
+import { noteForCamera } from '../records/photographed.ts';
 import { type Binding, bind } from './binding.ts';
 import { FormPage, type FormView } from './FormPage.ts';
 
@@ -42,6 +43,7 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
     this.form = bind(record);
     this.view.show(this.form);
     this.fill(record);
+    noteForCamera(this.app, this.owner, record);
     if (!isNew) return;
     this.form.readFields();
     this.view.time?.onChange(() => this.#proposeAnew(proposed));
