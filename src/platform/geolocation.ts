@@ -1,4 +1,4 @@
-import { attempt, platformName } from './device.ts';
+import { platformName } from './device.ts';
 
 export interface Position {
   /** Milliseconds since 1970. */
@@ -52,10 +52,10 @@ export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, tim
         throw new PositionError(positionErrors.denied, 'Not allowed.');
       enableHighAccuracy &&= location === 'granted';
     }
+    // After a position that was not found, the plug-in for the iPhone hears of none until it is told to start anew.
+    if (platformName() === 'ios') await Geolocation.clearWatch({ id: 'none' });
     return await Geolocation.getCurrentPosition({ enableHighAccuracy, maximumAge, timeout });
   } catch (error) {
-    // After a position that was not found, the plug-in for the iPhone hears of none until it is told to start anew.
-    if (platformName() === 'ios') attempt('look anew', () => Geolocation.clearWatch({ id: 'none' }));
     const { code, message } = error as { code?: unknown; message: string };
     isHelpRefused ||= code === refusedHelp;
     throw new PositionError(typeof code === 'number' ? code : phoneErrorCode(code), message);
