@@ -54,6 +54,18 @@ test('the password question takes no empty answer, and the back button is a no',
   expect(await left).toBeNull();
 });
 
+test('an iPhone with small letters does not enlarge the page for whoever types', async ({ page }) => {
+  await page.evaluate(async () => {
+    const { askPassword } = await import('../../src/ui/shell/popups.ts');
+    const { Owner } = await import('../../src/ui/owner.ts');
+    document.documentElement.style.fontSize = '14px';
+    document.body.append(document.createElement('ion-input'));
+    askPassword(new Owner(), 'Password', 'OK', 'Cancel');
+  });
+  await expect(page.locator('input')).toHaveCount(2);
+  for (const box of await page.locator('input').all()) await expect(box).toHaveCSS('font-size', '16px');
+});
+
 test('no link makes markup of what others have written', async ({ page }) => {
   await openModules(page);
   await page.evaluate(async () => {
