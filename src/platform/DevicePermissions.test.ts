@@ -20,6 +20,7 @@ vi.mock('@capacitor/geolocation', () => ({
 }));
 vi.mock('@capacitor/local-notifications', () => ({
   LocalNotifications: {
+    checkPermissions: async () => ({ display: phone.notifications }),
     requestPermissions: async () => ({ display: await answer('notifications') }),
     checkExactNotificationSetting: async () => ({ exact_alarm: phone.alarms }),
     changeExactNotificationSetting: async () => ({ exact_alarm: await answer('alarms') }),
@@ -33,6 +34,7 @@ const cases: [name: string, answers: Partial<typeof phone>, asked: string[], ale
   ['one that may be asked for again is missed, too', { location: 'prompt-with-rationale' }, questions, 1],
   ['with the location off, notifications are asked for all the same', { location: 'fails' }, questions, 1],
   ['the phone’s settings open only for late reminders', { alarms: 'denied' }, [...questions, 'alarms'], 1],
+  ['not for those that are refused', { alarms: 'denied', notifications: 'denied' }, questions, 1],
 ];
 for (const [name, answers, expected, alerts] of cases) {
   test(name, async () => {

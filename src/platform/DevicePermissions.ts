@@ -14,10 +14,10 @@ const notifications: Ask = async () => {
 /** Without it, a reminder may come after its time. The phone has no question for it, but a page in its settings. */
 const exactAlarms: Ask = async () => {
   const { LocalNotifications } = await import('@capacitor/local-notifications');
+  const { display } = await LocalNotifications.checkPermissions();
   const { exact_alarm: state } = await LocalNotifications.checkExactNotificationSetting();
-  return state === 'granted'
-    ? state
-    : (await LocalNotifications.changeExactNotificationSetting()).exact_alarm;
+  if (display !== 'granted' || state === 'granted') return 'granted';
+  return (await LocalNotifications.changeExactNotificationSetting()).exact_alarm;
 };
 /** Given with the installation, or asked for by the plug-in that needs it, when it does. */
 const unasked = null;
