@@ -13,6 +13,7 @@ import {
   DriverVehicle,
   type DutyStatus,
   DutyStatusLogEvent,
+  DutyStatusNotification,
   isPowerUnit,
   isWithin,
   type LoadProgress,
@@ -20,7 +21,7 @@ import {
   latestHaul,
   loadAfter,
   loadProgress,
-  Notification,
+  type Notification,
   StateLineLogEvent,
   signedAt,
   Terminal,
@@ -99,9 +100,11 @@ export class LogCache extends EntityCache {
     return this.list(classOf(event)).some((other) => other !== own && isSameMinute(other.time, event.time));
   }
 
+  /** Whoever stops and drives on within a minute is told of both. */
   isDuplicateNotification(notification: Notification): boolean {
-    return this.list(Notification).some(
-      (other) => classOf(other) === classOf(notification) && isSameMinute(other.time, notification.time),
+    const statusOf = (one: Notification) => (one instanceof DutyStatusNotification ? one.status : null);
+    return this.list(classOf(notification)).some(
+      (other) => isSameMinute(other.time, notification.time) && statusOf(other) === statusOf(notification),
     );
   }
 

@@ -20,6 +20,8 @@ type NoteKey =
   | 'typed.entries'
   // What a form held when the camera opened.
   | 'photographed.record'
+  // What the server has noticed of the driver and may tell again, each with its time.
+  | 'heard.notifications'
   // The accounts that have more vehicles than this phone has room for.
   | 'vehicles.left.out';
 
@@ -35,6 +37,7 @@ const keysOfSession: readonly Key[] = [
   'last.message.time',
   'last.own.change',
   'new.message.posts.count',
+  'heard.notifications',
   'typed.entries',
   'photographed.record',
   'vehicles.left.out',

@@ -61,6 +61,11 @@ describe('what the server notices', () => {
     expect(phone.cache.list(LogEvent)).toHaveLength(entered);
   });
 
+  test('is offered twice where the driver stops and drives on within a minute', () => {
+    fetch(status('20 08:15:10', { status: 'OnDutyNotDriving' }), status('20 08:15:50'));
+    expect(phone.cache.list(Notification)).toHaveLength(2);
+  });
+
   test('is entered into the log in the name of the driver, to the minute', () => {
     choose('Automatic');
     fetch(status('20 08:15:40', { city: 'Omaha', odometer: 7 }), stateLine('20 09:00'));
@@ -91,26 +96,44 @@ describe('what the server notices', () => {
     expect(phone.cache.list(Notification)).toMatchObject([{ time: at('20 09:00') }]);
   });
 
-  test('does not come again when the driver has refused it', () => {
-    fetch(status('20 08:15', { id: 5 }));
-    const [offered] = phone.cache.list(Notification);
-    if (offered) phone.cache.remove(offered);
-    expect(fetch()[0]).toBe(at('20 08:15'));
+  test('is asked for half an hour longer, as it may reach the server late', () => {
+    choose('Automatic');
+    fetch(status('20 08:40', { status: 'OnDutyNotDriving' }));
+    const [since] = fetch(status('20 08:15'), status('20 08:40', { status: 'OnDutyNotDriving' }));
+    expect(since).toBe(at('20 08:10'));
+    expect(phone.cache.list(LogEvent)).toMatchObject([{ time: at('20 08:40') }, { time: at('20 08:15') }]);
   });
 
-  test.each(['Automatic', 'Semi-Auto'])(
-    'does not come again with "%s" when the driver has moved it to its true time',
-    (mode) => {
-      choose('Automatic');
-      fetch(status('20 08:15', { id: 5 }));
-      const [entered] = phone.cache.list(LogEvent);
-      if (entered) phone.cache.update(Object.assign(entered.copy(), { time: at('20 08:05') }));
-      choose(mode);
-      fetch(status('20 08:15', { id: 5 }));
-      expect(phone.cache.list(Notification)).toEqual([]);
-      expect(phone.cache.list(LogEvent)).toMatchObject([{ time: at('20 08:05') }]);
-    },
-  );
+  test('is asked for no longer than since the log of a new phone', () => {
+    phone.cache.add(event(DutyStatusLogEvent, { time: at('20 08:00') }));
+    fetch(status('20 08:15'));
+    expect(fetch()[0]).toBe(at('20 08:00'));
+  });
+
+  const remove = () => {
+    for (const record of [...phone.cache.list(Notification), ...phone.cache.list(LogEvent)])
+      phone.cache.remove(record);
+  };
+  const move = () => {
+    for (const record of phone.cache.list(LogEvent))
+      phone.cache.update(Object.assign(record.copy(), { time: at('20 08:05') }));
+  };
+  test.each<[name: string, mode: string, act: () => void, log: number[]]>([
+    ['refused it', 'Semi-Auto', remove, []],
+    ['deleted it', 'Automatic', remove, []],
+    ['moved it', 'Automatic', move, [at('20 08:05')]],
+  ])('does not come again once the driver has %s', (_name, mode, act, log) => {
+    choose(mode);
+    fetch(status('20 08:15', { id: 5 }));
+    act();
+    for (const later of [mode, 'Semi-Auto']) {
+      choose(later);
+      // A server that has forgotten it may send it under another id.
+      for (const id of [5, 6]) fetch(status('20 08:15', { id }));
+    }
+    expect(phone.cache.list(Notification)).toEqual([]);
+    expect(phone.cache.list(LogEvent).map(({ time }) => time)).toEqual(log);
+  });
 
   test('is asked for again when it could not be stored', () => {
     phone.storage.changesLeft = 0;

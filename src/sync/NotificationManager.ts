@@ -4,10 +4,12 @@ import {
   type DutyStatus,
   DutyStatusNotification,
   haveSameState,
+  isWithin,
   LogEvent,
   Notification,
   StateLineNotification,
   SyncLog,
+  simpleName,
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
@@ -19,9 +21,10 @@ import type { AppEvents } from '../services/events.ts';
 import type { LogCache } from '../services/LogCache.ts';
 import { toLogEvent } from '../services/notificationEvents.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
+import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import type { Stores } from '../services/unsentRecords.ts';
-import { dayMs, hourMs } from '../time/zones.ts';
+import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
 import type { SyncManager } from './SyncManager.ts';
 
 /** What it needs of the other services. */
@@ -34,6 +37,7 @@ interface NotificationSurroundings {
   readonly cache: LogCache;
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly exceptions: DefaultExceptionHandler;
+  readonly keys: StorageKeys;
   readonly settings: Pick<DriverSettingManager, 'getSetting' | 'distanceUnit'>;
   readonly sync: Pick<SyncManager, 'isSyncInProgress' | 'lastSyncComplete'>;
   readonly tasks: TaskManager;
@@ -50,8 +54,13 @@ interface LastKnownState {
 
 const firstPeriod = 14 * dayMs;
 const staleAfter = 15 * hourMs;
+/** What a device reports may reach the server after what it has reported later. */
+const mostLate = 30 * minuteMs;
 /** Past the busy start of a minute. */
 const fetchDelay = 5000;
+
+/** A server that has forgotten a notification may send it under another id. */
+const nameOf = (notification: Notification) => `${simpleName(notification)} ${notification.time}`;
 
 /**
  * Asks the server what it has noticed of the driver, such as a change of status at the engine device, and offers it to
@@ -96,39 +105,41 @@ export class NotificationManager implements RepeatingTask {
   }
 
   lastKnownState(): LastKnownState {
-    const { cache, clock, settings } = this.#with;
+    const { cache, settings } = this.#with;
     const defaultUnit = settings.distanceUnit();
-    let time: number | null = null;
+    const time = this.#askSince();
     let dutyTime: number | null = null;
+    let latest: number | null = null;
     let status: DutyStatus | null = null;
-    let odometer: number | null = null;
+    let odometer: number | null = 0;
     let unit: string | null = defaultUnit;
     const isLater = (a: number | null, b: number | null) => b === null || (a ?? 0) > b;
 
-    for (const notification of cache.list(Notification)) {
-      if (isLater(notification.time, time)) time = notification.time;
+    for (const notification of cache.list(Notification).filter(isWithin(0, time))) {
+      if (isLater(notification.time, latest)) latest = notification.time;
       if (notification instanceof StateLineNotification) ({ odometer, odometerUnits: unit } = notification);
       if (notification instanceof DutyStatusNotification && isLater(notification.time, dutyTime)) {
         dutyTime = notification.time;
         ({ status, odometer, odometerUnits: unit } = notification);
       }
     }
-    const heard = this.#lastHeard();
-    const oldest = clock.now() - firstPeriod;
-    const chosen = cache.driverSetting('automatic.logging')?.lastModified ?? 0;
-    // What came up since is news, whatever the driver has tapped meanwhile. But what he has logged by hand, before he chose
-    // to be told, must not be entered again.
-    const since = heard.at > chosen ? heard.until : chosen;
-    const isInTouch = heard.at > 0 && since > oldest;
-    const event = cache.dutyStatusAt(isInTouch ? since : clock.now());
+    const event = cache.dutyStatusAt(time);
     if (event && isLater(event.time, dutyTime)) status = event.status;
-    if (event && isLater(event.time, time)) ({ time, odometer, odometerUnits: unit } = event);
-    return {
-      time: Math.max(time ?? oldest, heard.until),
-      status: status ?? 'OffDuty',
-      odometer: time === null ? 0 : odometer,
-      unit: unit ?? defaultUnit,
-    };
+    if (event && isLater(event.time, latest)) ({ odometer, odometerUnits: unit } = event);
+    return { time, status: status ?? 'OffDuty', odometer, unit: unit ?? defaultUnit };
+  }
+
+  #askSince(): number {
+    const { cache, clock } = this.#with;
+    const oldest = clock.now() - firstPeriod;
+    const heard = this.#lastHeard();
+    const chosen = cache.driverSetting('automatic.logging')?.lastModified ?? 0;
+    // What came up since is news, whatever the driver has tapped meanwhile.
+    if (heard.at > chosen) return Math.max(oldest, heard.until);
+    // But what he has logged by hand, before he chose to be told, must not be entered again.
+    const logged = cache.dutyStatusAt(heard.at > 0 ? chosen : clock.now());
+    const offered = cache.list(Notification);
+    return Math.max(oldest, heard.until, ...[logged, ...offered].map((one) => one?.time ?? 0));
   }
 
   fetchNotifications(): void {
@@ -161,18 +172,24 @@ export class NotificationManager implements RepeatingTask {
 
   #onNotifications(notifications: readonly Notification[], since: number): void {
     console.info(`syncNotifications() returned successfully with ${notifications.length}`);
-    const applied = notifications.filter((notification) => this.applyNotification(notification));
+    const { clock, keys, stores } = this.#with;
+    // The driver may have deleted or moved what came of it, and it must not come again.
+    const known = keys.getNotes('heard.notifications');
+    const news = notifications.filter((notification) => !(nameOf(notification) in known));
+    const applied = news.filter((notification) => this.applyNotification(notification));
     // What could not be stored is asked for again.
-    if (applied.length < notifications.length) return;
-    const { clock, stores } = this.#with;
+    if (applied.length < news.length) return;
     const times = notifications.map(({ time }) => time ?? 0);
-    // The driver may delete what came, and it must not come again.
-    const lastSyncSuccess = Math.max(since, this.#lastHeard().until, ...times);
-    const lastSyncAttempt = clock.now();
-    stores.live.put(new SyncLog({ entityType: Notification.type, lastSyncSuccess, lastSyncAttempt }));
+    const lastSyncSuccess = Math.max(since, this.#lastHeard().until, Math.max(...times) - mostLate);
+    const heard = [...Object.entries(known), ...news.map((one) => [nameOf(one), one.time] as const)];
+    const askedAgain = heard.filter(([, time]) => Number(time) > lastSyncSuccess);
+    keys.putNotes('heard.notifications', Object.fromEntries(askedAgain));
+    stores.live.put(
+      new SyncLog({ entityType: Notification.type, lastSyncSuccess, lastSyncAttempt: clock.now() }),
+    );
   }
 
-  /** When the server has last answered, and up to when it had noticed something by then. */
+  /** When the server has last answered, and since when it is to be asked. */
   #lastHeard(): { at: number; until: number } {
     const heard = this.#with.stores.live.find(SyncLog, Notification.type);
     return { at: heard?.lastSyncAttempt ?? 0, until: heard?.lastSyncSuccess ?? 0 };
