@@ -89,7 +89,16 @@ test('a report has the uuid under which phones and servers know it already', () 
 test.each<[name: string, taps: string, status: DutyStatus, time: string, log: string]>([
   ['"On Duty" comes before the drive', 'OF 2:15 ON 0:00', 'Driving', '08:08', 'OF 06:00 ON 08:07 DR 08:08'],
   ['also in its minute', 'OF 2:15 ON 0:00', 'Driving', '08:15', 'OF 06:00 ON 08:14 DR 08:15'],
-  ['if that is free', 'ON 2:07 OF 0:08 ON 0:00', 'Driving', '08:08', 'ON 06:00 ON 08:06 OF 08:07 DR 08:08'],
+  ['if that is free', 'ON 2:07 OF 0:08 ON 0:00', 'Driving', '08:08', 'ON 06:00 OF 08:07 DR 08:08'],
+  ['and no other drive has it', 'DR 2:08 ON 0:00', 'Driving', '08:08', 'DR 06:00 DR 08:08'],
+  [
+    'nor a rest that would lack it',
+    'ON 1:37 OF 0:31 ON 0:00',
+    'Driving',
+    '08:07',
+    'ON 06:00 OF 07:37 DR 08:07',
+  ],
+  ['nor a night in the berth', 'OF 0:08 SB 10:00 ON 0:00', 'Driving', '16:08', 'OF 06:00 SB 06:08 DR 16:08'],
   ['also from the next minute', 'OF 2:09 ON 0:00', 'Driving', '08:08', 'OF 06:00 ON 08:07 DR 08:08'],
   [
     'also at the end of a rest off the quarters',
@@ -119,13 +128,21 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
   ['also one in its minute', 'DR 2:15 SB 0:00', 'OffDuty', '08:15', 'DR 06:00 OF 08:15 SB 08:16'],
   ['but not from further away', 'DR 2:15 OF 0:00', 'OnDutyNotDriving', '08:24', 'DR 06:00 OF 08:15 ON 08:24'],
   [
-    'nor past the next change',
+    'nor does it go past the next change',
     'DR 2:15 OF 0:04 SB 0:00',
     'OnDutyNotDriving',
     '08:18',
-    'DR 06:00 OF 08:15 ON 08:18 SB 08:19',
+    'DR 06:00 ON 08:18 SB 08:19',
   ],
-  ['work stays', 'DR 2:15 ON 0:00', 'OnDutyNotDriving', '08:18', 'DR 06:00 ON 08:15 ON 08:18'],
+  ['so does work', 'DR 2:15 ON 0:00', 'OffDuty', '08:15', 'DR 06:00 OF 08:15 ON 08:16'],
+  ['unless it was noticed', 'DR 2:15 ON 0:00', 'OnDutyNotDriving', '08:15', 'DR 06:00 ON 08:15'],
+  [
+    'work that was tapped earlier stays',
+    'DR 2:15 ON 0:00',
+    'OnDutyNotDriving',
+    '08:18',
+    'DR 06:00 ON 08:15 ON 08:18',
+  ],
   [
     'a drive that was tapped in its minute stands for the report',
     'ON 2:08 DR 0:00',
@@ -133,12 +150,33 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
     '08:08',
     'ON 06:00 DR 08:08',
   ],
+  ['and so does one that was rounded', 'ON 2:15 DR 0:00', 'Driving', '08:08', 'ON 06:00 DR 08:08'],
+  [
+    'or had to wait behind "On Duty"',
+    'OF 2:08 ON 0:01 DR 0:00',
+    'Driving',
+    '08:08',
+    'OF 06:00 ON 08:07 DR 08:08',
+  ],
+  [
+    'a drive ends in the minute in which it was tapped',
+    'ON 2:08 DR 0:00',
+    'OnDutyNotDriving',
+    '08:08',
+    'ON 06:00 ON 08:08',
+  ],
+  [
+    'as does one that had to wait until the drive was over',
+    'ON 2:08 ON 0:01 DR 0:00',
+    'OnDutyNotDriving',
+    '08:08',
+    'ON 06:00 ON 08:08',
+  ],
 ])('%s, whether it is reported once or twice: %s', (_name, taps, status, time, log) => {
   const { cache } = phoneWith(taps, '20 06:00');
   // A server that has forgotten the first sends it under another id.
   for (const id of [1, 2]) {
-    const isStored = addReported(cache, reported(status, `20 ${time}:40`, id));
-    if (id === 2) expect(isStored).toBe(false);
+    expect(addReported(cache, reported(status, `20 ${time}:40`, id))).toBe(true);
     const stored = inTimeOrder(cache.dutyStatusEvents());
     expect(
       stored.map((one) => `${shortStatus(one.status)} ${formatInZone('HH:mm', one.time, zone)}`).join(' '),
@@ -159,6 +197,39 @@ test.each([
   const report = { odometer: 1120, odometerUnits: 'MILE' };
   addReported(cache, Object.assign(reported('OnDutyNotDriving', '20 08:08:40'), report));
   expect(cache.dutyStatusEvents().map((change) => change.odometer)).toEqual([odometer, 1000]);
+});
+
+test('what was typed at a tap stays when a drive ends the rest in its place', () => {
+  const { cache } = phoneWith('OF 0:30 ON 0:00', '20 06:00');
+  for (const tap of cache.dutyStatusEvents())
+    cache.update(Object.assign(tap.copy(), { comments: tap.status }));
+  addReported(cache, reported('Driving', '20 06:30:40'));
+  expect(cache.dutyStatusEvents()).toMatchObject([
+    { status: 'Driving', comments: 'OnDutyNotDriving' },
+    { status: 'OffDuty' },
+  ]);
+});
+
+test.each<DutyStatus[]>([
+  ['Driving', 'OnDutyNotDriving'],
+  ['OnDutyNotDriving', 'Driving'],
+])('%s and %s within a minute leave the later one in force, whichever is heard first', (first, last) => {
+  const reports = () => [reported(first, '20 08:15:10'), reported(last, '20 08:15:50')];
+  for (const heard of [reports(), reports().reverse()]) {
+    const { cache } = new TestPhone();
+    for (const report of heard) expect(addReported(cache, report)).toBe(true);
+    expect(cache.dutyStatusEvents().map(({ status }) => status)).toEqual([last]);
+  }
+});
+
+test('a move of some yards leaves the rest before it where it was', () => {
+  const { cache } = phoneWith('OF 0:00', '20 08:00');
+  addReported(cache, reported('Driving', '20 08:08:10'));
+  addReported(cache, reported('OnDutyNotDriving', '20 08:08:50'));
+  expect(cache.dutyStatusEvents()).toMatchObject([
+    { status: 'OnDutyNotDriving', time: at('20 08:08') },
+    { status: 'OffDuty', time: at('20 08:00') },
+  ]);
 });
 
 test('what was reported gives way to no other report', () => {

@@ -1,5 +1,12 @@
 import { lastRead, odometerInUnits } from '../hos/distance.ts';
-import { type DutyEvent, inTimeOrder, isResting, latestChangeTime } from '../hos/duty.ts';
+import {
+  type DutyEvent,
+  inTimeOrder,
+  isDriving,
+  isOnDuty,
+  isResting,
+  latestChangeTime,
+} from '../hos/duty.ts';
 import { roundedTimes } from '../hos/recordChecks.ts';
 import type { Clock } from '../platform/clock.ts';
 import { DutyStatusLogEvent, LogEvent } from '../records/index.ts';
@@ -7,10 +14,11 @@ import { minuteMs, truncateToMinute } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 import type { LogCache } from './LogCache.ts';
-import { isReported } from './notificationEvents.ts';
+import { isReported, reportedTime } from './notificationEvents.ts';
 
 /** In whole minutes: half a quarter of an hour. */
 const mostRounded = 8 * minuteMs;
+const halfHour = 30 * minuteMs;
 
 interface Surroundings {
   readonly cache: LogCache;
@@ -18,6 +26,10 @@ interface Surroundings {
   readonly dates: Pick<DateManager, 'roundTime'>;
   readonly hos: Pick<HoursOfServiceManager, 'nextViolation'>;
 }
+
+/** The changes of a rest that has not ended yet. */
+const runningRest = (changes: readonly DutyEvent[]) =>
+  changes.slice(changes.findLastIndex(({ status }) => !isResting(status)) + 1);
 
 /** When a change of status happens that is entered now: always after the latest one. */
 export function timeOfNewStatus(app: Surroundings): number {
@@ -35,7 +47,7 @@ function roundedTime({ dates, hos }: Surroundings, minute: number, changes: read
   const round = (time: number) => (hasDevice ? time : dates.roundTime(time));
   const rounded = round(minute);
 
-  const rest = changes.slice(changes.findLastIndex(({ status }) => !isResting(status)) + 1);
+  const rest = runningRest(changes);
   if (rest.length === 0) {
     // Who stops, or moves his truck, in the last minutes of his time has done so in time.
     const limit = hos.nextViolation(minute - 1);
@@ -51,56 +63,82 @@ function roundedTime({ dates, hos }: Surroundings, minute: number, changes: read
   return Math.max(...ends);
 }
 
-/** Stores what an engine device has noticed. False: another change has its minute. */
+/** Stores what an engine device has noticed. False: the log has something else in its place. */
 export function addReported(cache: LogCache, event: LogEvent): boolean {
   if (cache.findByUuid(LogEvent, event.uuid)) return true;
-  if (event instanceof DutyStatusLogEvent) makeRoom(cache, event);
-  if (!cache.isDuplicateLogEvent(event)) {
-    cache.add(event);
-    return true;
-  }
-  if (event instanceof DutyStatusLogEvent) tellReading(cache, event);
-  return false;
+  if (event instanceof DutyStatusLogEvent && !makeRoom(cache, event)) return true;
+  if (cache.isDuplicateLogEvent(event)) return false;
+  cache.add(event);
+  return true;
 }
 
 /**
- * The tap that stands for a report was made before that came. Where the driver has read nothing, it still has the odometer of
- * before the drive.
+ * A reported change keeps its minute, and the tap that has it moves by one. Where there is no room for both, or they say the
+ * same, the report takes the place of the tap. False: another report has told it, or a later one what came of it.
  */
-function tellReading(cache: LogCache, report: DutyStatusLogEvent): void {
-  const { odometer, odometerUnits, time } = report;
-  const tap = cache.dutyStatusAt(time ?? 0);
-  if (!tap || odometer === null) return;
+export function makeRoom(cache: LogCache, report: DutyStatusLogEvent): boolean {
+  const isStart = isDriving(report.status);
+  const minute = truncateToMinute(report.time ?? 0);
+  const changes = inTimeOrder(cache.dutyStatusEvents());
+  const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute);
+  if (!tap) return true;
+  const told = reportedTime(tap);
+  if (told !== null && (tap.status === report.status || told >= (reportedTime(report) ?? 0))) return false;
+
+  const beside = minute + (isStart ? -minuteMs : minuteMs);
+  const isFree = !changes.some(({ time }) => truncateToMinute(time) === beside);
+  const isOther = isStart ? isBeforeDrive(changes, tap, minute) : isAfterStop(tap, report);
+  if (isFree && isOther && told === null) cache.update(Object.assign(tap.copy(), { time: beside }));
+  else replace(cache, tap, report);
+  // What was reported has made room already.
+  return told !== null || makeRoom(cache, report);
+}
+
+/** What the driver has typed there stays in his log. */
+function replace(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLogEvent): void {
+  const { city, comments, country, odometer, odometerUnits, state } = tap;
+  report.comments ??= comments;
+  if (report.city === null) Object.assign(report, { city, country, state });
+  if (wasRead(cache, tap, report)) Object.assign(report, { odometer, odometerUnits });
+  cache.remove(tap);
+}
+
+/** A tap was made before the report came: where the driver has read nothing, it has the odometer of before the drive. */
+function wasRead(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLogEvent): boolean {
   const before = lastRead((tap.time ?? 0) - 1, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
   const miles = (change: DutyStatusLogEvent | null) => (change && odometerInUnits(change, 'MILE')) ?? 0;
-  const isUnread = miles(tap) < miles(before) + 1 && miles(tap) + 1 <= miles(report);
-  if (isUnread) cache.update(Object.assign(tap.copy(), { odometer, odometerUnits }));
+  return report.odometer === null || miles(tap) >= miles(before) + 1 || miles(tap) + 1 > miles(report);
 }
 
-/**
- * A reported change keeps its minute, and the tap that has it gives way. One that was rounded may lie some minutes off, so
- * the statuses say what came first: "On Duty" comes before a drive, and a rest after a stop. Nothing else moves.
- */
-export function makeRoom(cache: LogCache, { status, time }: DutyStatusLogEvent): void {
-  const minute = truncateToMinute(time ?? 0);
-  const changes = inTimeOrder(cache.dutyStatusEvents());
-  const isTaken = (instant: number) => changes.some((change) => truncateToMinute(change.time) === instant);
-  const move = (tap: DutyEvent, to: number) => cache.update(Object.assign(tap.copy(), { time: to }));
-
-  if (status === 'Driving') {
-    const next = changes.find((change) => change.time >= minute);
-    if (!next || next.status === 'Driving' || isReported(next)) return;
-    // At the end of a rest that had to wait for its minute, "On Duty" lies one ahead.
-    const mostAhead = roundedTimes(changes).has(next.time) ? mostRounded : minuteMs;
-    if (next.time > minute + (next.status === 'OnDutyNotDriving' ? mostAhead : 0)) return;
-    let before = minute - minuteMs;
-    while (isTaken(before)) before -= minuteMs;
-    move(next, before);
-  } else {
-    const after = minute + minuteMs;
-    const last = changes.findLast((change) => change.time < after);
-    if (!last || !isResting(last.status) || last.time < minute - mostRounded || isReported(last)) return;
-    // What follows at once has ended this rest, and must stay the later one.
-    if (!isTaken(after)) move(last, after);
-  }
+/** What the driver has tapped before he drove off. It may have been rounded, or had to wait for its minute. */
+function tapOfStart(changes: readonly DutyEvent[], minute: number): DutyEvent | null {
+  const index = changes.findIndex(({ time }) => time >= minute);
+  const [before, next] = [changes[index - 1], changes[index]];
+  if (!next || next.time < minute + minuteMs) return next ?? null;
+  // Nobody taps the same again, but for a drive in between that is still to be reported.
+  if (!isOnDuty(next.status) || isReported(next) || next.status === before?.status) return null;
+  const mostAhead = roundedTimes(changes).has(next.time) ? mostRounded : minuteMs;
+  return next.time <= minute + mostAhead ? next : null;
 }
+
+/** What the driver has tapped after he stopped. A rest may have been rounded to before that. */
+function tapOfStop(changes: readonly DutyEvent[], minute: number): DutyEvent | null {
+  const next = changes.find(({ time }) => time === minute + minuteMs);
+  // "Driving" had to wait for its minute, and the drive is over. The next one will be reported.
+  if (next && isDriving(next.status) && !isReported(next)) return next;
+  const last = changes.findLast(({ time }) => time < minute + minuteMs);
+  if (!last || last.time >= minute) return last ?? null;
+  const isRounded = isResting(last.status) && !isReported(last) && roundedTimes(changes).has(last.time);
+  return isRounded && last.time >= minute - mostRounded ? last : null;
+}
+
+/** No other drive loses its last minute to what was tapped, nor a rest of whole half hours, as rules count it. */
+function isBeforeDrive(changes: readonly DutyEvent[], tap: DutyEvent, minute: number): boolean {
+  const earlier = changes.filter(({ time }) => time < tap.time);
+  if (isDriving(tap.status) || isDriving(earlier.at(-1)?.status ?? null)) return false;
+  return isResting(tap.status) || !runningRest(earlier).some(({ time }) => (minute - time) % halfHour === 0);
+}
+
+/** "On Duty" may have been tapped for the stop itself. */
+const isAfterStop = ({ status }: DutyEvent, report: DutyStatusLogEvent): boolean =>
+  isResting(status) || (!isDriving(status) && status !== report.status);

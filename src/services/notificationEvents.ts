@@ -13,16 +13,18 @@ import { truncateToMinute } from '../time/zones.ts';
 /** The same on every phone of the driver, so that the server knows their events for one. */
 function eventUuid({ id, time }: Notification, driverUuid: string): string {
   const hex = (number: Long | null) => (number ?? 0).toString(16).toUpperCase();
-  // Of a long id there is room for the end only: `isReported` needs the whole time.
+  // Of a long id there is room for the end only: `reportedTime` needs the whole time.
   return IdGenerator.idWith(driverUuid, `${hex(time)}${hex(id).slice(-9)}`.padStart(20, '0'));
 }
 
-/** Whether the change came from a notification, and still has the minute that this named. */
-export function isReported({ time, uuid }: LogEvent): boolean {
+/** When the change was noticed, to the millisecond. Null for what the driver has entered, or moved to another minute. */
+export function reportedTime({ time, uuid }: LogEvent): number | null {
   const digits = uuid?.split('-').at(-1)?.replace(/^0+/, '') ?? '';
-  const [reported, own] = [Number.parseInt(digits.slice(0, 11), 16), time ?? 0];
-  return truncateToMinute(reported) === truncateToMinute(own);
+  const reported = Number.parseInt(digits.slice(0, 11), 16);
+  return truncateToMinute(reported) === truncateToMinute(time ?? 0) ? reported : null;
 }
+
+export const isReported = (event: LogEvent): boolean => reportedTime(event) !== null;
 
 /** What the driver's log says of a notification once it is accepted; null where it says nothing. */
 export function toLogEvent(notification: Notification, driverUuid: string) {

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { DutyStatusNotification } from '../../src/records/index.ts';
+import { DutyStatusNotification, StateLineNotification } from '../../src/records/index.ts';
 import { field, rows, swipe, tapHeader, title } from './driver.ts';
 import { ann, open, openDashboardMenu, test } from './operator.ts';
 
@@ -42,21 +42,26 @@ test('what the server noticed stays until it is in the log or rejected', async (
   await swipe(phone, 'State Line', 'Accept');
   await expect(title(phone)).toHaveText('No events');
 
-  // The same minute twice
-  const place = { city: 'Gary', state: 'IN', timezone: 'America/Chicago', odometer: 215_380 };
-  const time = Math.floor(Date.now() / 60_000) * 60_000;
-  for (const second of [1, 2]) {
-    const noticed = { ...place, status: 'Driving', time: time + second } as const;
-    server.operator.notify(ann, new DutyStatusNotification(noticed));
+  // The same minute twice: the log has what a change of status says, but may have crossed another line.
+  const noticed = { timezone: 'America/Chicago', time: Math.floor(Date.now() / 60_000) * 60_000 };
+  const inGary = { ...noticed, city: 'Gary', state: 'IN', status: 'Driving' } as const;
+  const atLine = { ...noticed, stateExiting: 'IN', stateEntering: 'OH' };
+  for (const [text, notification] of [
+    ['Gary, IN', new DutyStatusNotification(inGary)],
+    ['Gary, IN', new DutyStatusNotification({ ...inGary, time: inGary.time + 1 })],
+    ['IN to OH', new StateLineNotification(atLine)],
+    ['IN to OH', new StateLineNotification({ ...atLine, time: atLine.time + 1 })],
+  ] as const) {
+    await expect(title(phone)).toHaveText('No events');
+    server.operator.notify(ann, notification);
     await tapHeader(phone, 'Cancel');
     await openAlerts(phone);
-    await swipe(phone, 'Gary, IN', 'Accept');
-    if (second === 1) await expect(title(phone)).toHaveText('No events');
+    await swipe(phone, text, 'Accept');
   }
   await expect(phone.getByText('A duplicate event already exists for this date and time')).toBeVisible();
   await phone.getByRole('button', { name: 'OK' }).tap();
   await expect(title(phone)).toHaveText('1 event');
-  await swipe(phone, 'Gary, IN', 'Reject');
+  await swipe(phone, 'IN to OH', 'Reject');
   await expect(title(phone)).toHaveText('No events');
   await tapHeader(phone, 'Cancel');
 
