@@ -75,6 +75,12 @@ test.each([5, 2 ** 40, 2n ** 63n - 1n])(
   },
 );
 
+test('so it has while the driver has yet to accept one', () => {
+  const phone = phoneWith('ON 0:45 DR 0:00', '20 18:00');
+  phone.cache.add(new DutyStatusNotification({ time: at('20 18:41'), status: 'Driving' }));
+  expect(timeOfTap(phone, '20 20:08')).toBe('20:08');
+});
+
 test('a rest has back the minute of a stop that another version has stored to the second', () => {
   const phone = phoneWith('OF 0:00', '20 18:01');
   const time = at('20 18:00:20');

@@ -9,7 +9,7 @@ import {
 } from '../hos/duty.ts';
 import { roundedTimes } from '../hos/recordChecks.ts';
 import type { Clock } from '../platform/clock.ts';
-import { DutyStatusLogEvent, LogEvent } from '../records/index.ts';
+import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../records/index.ts';
 import { minuteMs, truncateToMinute } from '../time/zones.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
@@ -41,9 +41,13 @@ export function timeOfNewStatus(app: Surroundings): number {
 }
 
 /** A log in quarter hours takes the nearest one, unless that costs the driver his hours. */
-function roundedTime({ dates, hos }: Surroundings, minute: number, changes: readonly DutyEvent[]): number {
+function roundedTime(
+  { cache, dates, hos }: Surroundings,
+  minute: number,
+  changes: readonly DutyEvent[],
+): number {
   // Beside what an engine device reports to the minute, a rest that is rounded would come out too short.
-  const hasDevice = changes.some(isReported);
+  const hasDevice = changes.some(isReported) || cache.list(DutyStatusNotification).length > 0;
   const round = (time: number) => (hasDevice ? time : dates.roundTime(time));
   const rounded = round(minute);
 
