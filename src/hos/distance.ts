@@ -25,65 +25,70 @@ export interface Reading {
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
   readonly driven: number;
   readonly counted: number;
-  /** The time at the wheel when this number was read first. */
-  readonly firstDriven: number;
   /** It is that of a vehicle which was picked up by then. */
-  readonly latestPickup: number;
+  latestPickup: number;
+  /** The time at the wheel since it was read first: a move in the yard may leave the number as it was. */
+  moved: number;
 }
 
-/** Nobody changes vehicles at the wheel, but the ends of a drive may have been rounded over a pick-up. */
-const mayHaveMoved = (start: number, end = Number.POSITIVE_INFINITY) => Math.min(halfStep, (end - start) / 2);
+/** All odometers in the log. Somebody has read them there, or left what the form proposed. */
+function* entries(
+  events: readonly DutyStatusLogEvent[],
+  unit: DistanceUnit,
+  from: number,
+  to: number,
+): Generator<Reading> {
+  const end = asCounted(to);
+  const changes = inTimeOrder(events);
+  let [driven, counted] = [0, 0];
+  for (const [index, change] of changes.entries()) {
+    const [before, after] = [changes[index - 1], changes[index + 1]];
+    const wasDriving = before?.status === 'Driving';
+    if (wasDriving) {
+      driven += change.time - before.time;
+      counted += Math.max(0, Math.min(change.time, end) - Math.max(before.time, from));
+    }
+    const odometer = odometerInUnits(change, unit);
+    if (odometer === null) continue;
+    const beginsDrive = change.status === 'Driving' && !wasDriving;
+    const latestPickup = latestPickupAt(change, before, after);
+    yield { change, odometer, beginsDrive, driven, counted, latestPickup, moved: 0 };
+  }
+}
 
-/**
- * The readings that somebody has made. Forms propose the last one: whoever leaves it so after a drive has read nothing. Only
- * a vehicle that was moved in the yard can say the same.
- */
+function latestPickupAt({ status, time }: DutyEvent, before?: DutyEvent, after?: DutyEvent): number {
+  // Nobody changes vehicles at the wheel, but the ends of a drive may have been rounded over a pick-up.
+  const mostRounded = (drive: number) => Math.min(halfStep, drive / 2);
+  if (status === 'Driving') return time + mostRounded((after?.time ?? Number.POSITIVE_INFINITY) - time);
+  if (before?.status === 'Driving') return time - mostRounded(time - before.time);
+  // Who comes to work reads the vehicle that he is about to take.
+  return status === 'OnDutyNotDriving' ? time + quarterHour : time;
+}
+
+/** Those that somebody has read. Forms propose the last one: whoever leaves it so after a drive has read nothing. */
 export function* readings(
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
   from = 0,
   to = 0,
-): Generator<Reading> {
-  const end = asCounted(to);
-  const changes = inTimeOrder(events);
-  let [driven, counted] = [0, 0];
-  let last = null as Reading | null;
+): Generator<Readonly<Reading>> {
   /** Since the number last changed without a drive: that is another vehicle, or a mistake put right. */
-  let read: Reading[] = [];
-  for (const [index, change] of changes.entries()) {
-    const { status, time } = change;
-    const before = changes[index - 1];
-    const [isDriving, wasDriving] = [status === 'Driving', before?.status === 'Driving'];
-    let latestPickup = time;
-    if (before && wasDriving) {
-      driven += time - before.time;
-      counted += Math.max(0, Math.min(time, end) - Math.max(before.time, from));
-      latestPickup -= mayHaveMoved(before.time, time);
-    }
-    if (isDriving) latestPickup = time + mayHaveMoved(time, changes[index + 1]?.time);
-    // Who comes to work reads the vehicle that he is about to take.
-    else if (status === 'OnDutyNotDriving' && !wasDriving) latestPickup += quarterHour;
-    const odometer = odometerInUnits(change, unit);
-    if (odometer === null) continue;
+  let known: Reading[] = [];
+  for (const entry of entries(events, unit, from, to)) {
+    const { change, driven, odometer } = entry;
+    const last = known.at(-1);
     // One that was converted is proposed without its fraction.
-    const isSame = (one: Reading) => Math.abs(odometer - one.odometer) < 1;
-    const same = last && odometer < last.odometer + 1 ? read.findLast(isSame) : undefined;
-    const firstDriven = same?.firstDriven ?? driven;
-    // Nor has who taps an older number: an engine device has reported the newer one since.
-    if (driven - firstDriven > (same === last ? quarterHour : 0)) continue;
-    if (same && !isDriving) latestPickup = same.latestPickup;
-    if (!same && driven === last?.driven) read = [];
-    last = {
-      change,
-      odometer,
-      beginsDrive: isDriving && !wasDriving,
-      driven,
-      counted,
-      firstDriven,
-      latestPickup,
-    };
-    read.push(last);
-    yield last;
+    const isSame = (reading: Reading) => Math.abs(odometer - reading.odometer) < 1;
+    const same = last && odometer < last.odometer + 1 ? known.findLast(isSame) : undefined;
+    if (same) {
+      entry.moved = same.moved + driven - same.driven;
+      // An older number comes from a tap that knew nothing yet of what an engine device has reported.
+      if (entry.moved > (same === last ? quarterHour : 0)) continue;
+      // Nobody has read the vehicle that he has taken since, unless he drives off with that number.
+      if (change.status !== 'Driving') entry.latestPickup = same.latestPickup;
+    } else if (driven === last?.driven) known = [];
+    known.push(entry);
+    yield entry;
   }
 }
 

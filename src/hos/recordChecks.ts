@@ -47,9 +47,8 @@ export function speedViolations(
     const start = opening?.change.time ?? end;
     if (opening && end > start) {
       const roundedEnds = [start, end].filter((time) => rounded.has(time)).length;
-      // A short drive before may have left the number as it stood, and has a share in the miles.
-      const shortDrive = opening.driven - opening.firstDriven;
-      const longest = shortDrive + end - start + roundedEnds * halfStep;
+      // A move in the yard before may have left the number as it stood, and has a share in the miles.
+      const longest = opening.moved + end - start + roundedEnds * halfStep;
       const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, end));
