@@ -175,7 +175,7 @@ export class DayEdits {
     const { city = null, state = null } = neighbour ?? this.lastKnownPlace() ?? {};
     // The odometer of a later stop would put all miles of the drive before this change.
     const read = lastReadBefore(time, [...this.earlier, ...this.#events], this.changesOfVehicle);
-    const { odometer = null, odometerUnits = null } = read ?? {};
+    const { odometer = null, odometerUnits = null } = read?.change ?? {};
     return { city, state, latitude, longitude, odometer, odometerUnits };
   }
 

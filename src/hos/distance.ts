@@ -99,15 +99,15 @@ export const isOtherVehicle = (
   changesOfVehicle: readonly number[],
 ): boolean => changesOfVehicle.some((time) => time > before && time <= after);
 
-/** The change of status up to an instant whose reading still holds then: the driver has taken no other vehicle since. */
+/** The last reading up to an instant, if it still holds then: the driver has taken no other vehicle since. */
 export function lastRead(
   instant: number,
   events: readonly DutyStatusLogEvent[],
   changesOfVehicle: readonly number[],
-): DutyEvent | null {
+): Reading | null {
   const known = events.filter(({ time }) => (time ?? 0) <= instant);
   const last = [...readings(known, 'MILE')].at(-1);
-  return last && !isOtherVehicle(last, { latestPickup: instant }, changesOfVehicle) ? last.change : null;
+  return last && !isOtherVehicle(last, { latestPickup: instant }, changesOfVehicle) ? last : null;
 }
 
 /** The same for a change of status at that time, which may be rounded to before the driver took the vehicle. */
@@ -115,7 +115,7 @@ export const lastReadBefore = (
   time: number,
   events: readonly DutyStatusLogEvent[],
   changesOfVehicle: readonly number[],
-): DutyEvent | null =>
+): Reading | null =>
   lastRead(
     time + halfStep,
     events.filter((event) => (event.time ?? 0) < time),

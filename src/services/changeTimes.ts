@@ -110,8 +110,9 @@ function replace(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLog
 /** A tap was made before the report came: where the driver has read nothing, it has the odometer of before the drive. */
 function wasRead(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLogEvent): boolean {
   const before = lastRead((tap.time ?? 0) - 1, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
-  const miles = (change: DutyStatusLogEvent | null) => (change && odometerInUnits(change, 'MILE')) ?? 0;
-  return report.odometer === null || miles(tap) >= miles(before) + 1 || miles(tap) + 1 > miles(report);
+  const miles = (change: DutyStatusLogEvent) => odometerInUnits(change, 'MILE') ?? 0;
+  const last = before?.odometer ?? 0;
+  return report.odometer === null || miles(tap) >= last + 1 || miles(tap) + 1 > miles(report);
 }
 
 /** What the driver has tapped before he drove off. It may have been rounded, or had to wait for its minute. */
