@@ -15,16 +15,20 @@ const cases: [name: string, time: string, odometer: number | null, question: Reg
     ['so is none', '20 09:00', null, null],
     ['and a first change', '20 07:00', 5, null],
     ['and the same one in kilometres', '20 09:00', 161, null, 'KM'],
+    ['what was left as it stood after a drive has nobody read', '20 13:00', 150, null],
+    ['but the reading before it counts', '20 13:00', 90, less],
   ];
 let phone: TestPhone;
 let onDuty: DutyStatusLogEvent;
 let driving: DutyStatusLogEvent;
+let stop: DutyStatusLogEvent;
 beforeEach(() => {
   phone = new TestPhone();
   const reading = { odometer: 100, odometerUnits: 'MILE' };
   onDuty = event(DutyStatusLogEvent, { time: at('20 08:00'), status: 'OnDutyNotDriving', ...reading });
   driving = event(DutyStatusLogEvent, { time: at('20 10:00'), status: 'Driving', ...reading });
-  for (const change of [onDuty, driving]) phone.cache.add(change);
+  stop = event(DutyStatusLogEvent, { time: at('20 12:00'), status: 'OffDuty', ...reading });
+  for (const change of [onDuty, driving, stop]) phone.cache.add(change);
 });
 
 test.each(cases)('%s', (_name, time, odometer, question, odometerUnits = 'MILE') => {
@@ -69,7 +73,13 @@ test('another truck has another odometer, also where the change is rounded to be
   expect(read('20 09:00', 72_830)).toBeNull();
 });
 
+test('a reading that is put right is not held against itself', () => {
+  phone.cache.update(Object.assign(driving.copy(), { odometer: 1000 }));
+  const corrected = Object.assign(driving.copy(), { time: at('20 10:30'), odometer: 100 });
+  expect(odometerQuestion(phone.cache, corrected, driverUuid)).toBeNull();
+});
+
 test('a change that is moved is not its own neighbour', () => {
   const moved = Object.assign(driving.copy(), { time: at('20 10:30') });
-  expect(neighbours(phone.cache, moved)).toEqual({ previous: onDuty, next: null });
+  expect(neighbours(phone.cache, moved)).toEqual({ previous: onDuty, next: stop });
 });

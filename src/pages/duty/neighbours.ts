@@ -16,24 +16,29 @@ export function neighbours(
   };
 }
 
-/** What to ask the driver about an odometer that does not go with the status before; null where it does. */
+/** What to ask the driver about an odometer that does not go with the reading before; null where it does. */
 export function odometerQuestion(
   cache: Pick<LogCache, 'changesOfPowerUnit' | 'dutyStatusEvents' | 'findCached' | 'list'>,
   event: DutyStatusLogEvent,
   driverUuid: string,
 ): string | null {
   const { odometer, odometerUnits } = event;
-  const { previous } = neighbours(cache, event);
-  // Another truck has an odometer of its own.
-  if (!lastReadBefore(event.time ?? 0, cache.dutyStatusEvents(), cache.changesOfPowerUnit())) return null;
-  const before = previous && inUnits(previous.odometer, previous.odometerUnits, odometerUnits);
+  const time = event.time ?? 0;
+  const own = cache.findCached(event);
+  const earlier = cache.dutyStatusEvents().filter((other) => other !== own && (other.time ?? 0) < time);
+  const read = lastReadBefore(time, earlier, cache.changesOfPowerUnit());
+  if (odometer === null || read === null) return null;
+  const before = inUnits(read.change.odometer, read.change.odometerUnits, odometerUnits) ?? odometer;
   // One that was converted is proposed without its fraction.
-  if (odometer === null || before === null || Math.abs(odometer - before) < 1) return null;
+  if (Math.abs(odometer - before) < 1) return null;
   if (odometer < before) {
     return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';
   }
-  if (previous?.status === 'Driving') return null;
+  const hasDriven = earlier.some(
+    ({ status, time }) => status === 'Driving' && (time ?? 0) >= read.change.time,
+  );
+  if (hasDriven || read.moved > 0) return null;
   // A co-driver may have driven on.
-  if (pairingsInForce(cache.list(DriverCodriver), driverUuid, event.time ?? 0).length > 0) return null;
+  if (pairingsInForce(cache.list(DriverCodriver), driverUuid, time).length > 0) return null;
   return 'Your previous status was not driving, but your new odometer is greater than your previous odometer. Is this correct?';
 }
