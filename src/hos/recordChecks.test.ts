@@ -50,6 +50,12 @@ describe('speed', () => {
       false,
       [],
     ],
+    [
+      'the same after a move in the yard that was rounded, too, and left the number as it stood',
+      [...drive(1000, 15, 'MILE', 0), ...drive(1035, 2, 'MILE', 30)],
+      false,
+      [],
+    ],
     ['an end that was not rounded', drive(1030, 14), false, ['Speed violation 83 MPH.']],
   ];
   test.each(cases)('%s', (_name, events, isMetric, expected) =>

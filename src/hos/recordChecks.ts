@@ -37,6 +37,8 @@ export function speedViolations(
   const rounded = roundedTimes(events);
   const found: DefaultViolationMessage[] = [];
   let opening: Reading | null = null;
+  /** How long the latest drive may have been. */
+  let longest = 0;
   for (const reading of readings(events, isMetric ? 'KM' : 'MILE')) {
     if (opening && isOtherVehicle(opening, reading, changesOfVehicle)) opening = null;
     if (reading.change.status === 'Driving') {
@@ -48,7 +50,8 @@ export function speedViolations(
     if (opening && end > start) {
       const roundedEnds = [start, end].filter((time) => rounded.has(time)).length;
       // A move in the yard before may have left the number as it stood, and has a share in the miles.
-      const longest = opening.moved + end - start + roundedEnds * halfStep;
+      const move = opening.moved > 0 ? longest : 0;
+      longest = move + end - start + roundedEnds * halfStep;
       const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, end));
