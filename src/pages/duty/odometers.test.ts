@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import { inUnits } from '../../hos/distance.ts';
+import { Random } from '../../platform/testing/Random.ts';
+import { DriverVehicle, type DutyStatus, DutyStatusLogEvent } from '../../records/index.ts';
+import { timeOfNewStatus } from '../../services/changeTimes.ts';
+import { DateManager } from '../../services/DateManager.ts';
+import { DriverLogCache } from '../../services/DriverLogCache.ts';
+import { DriverSettingManager } from '../../services/DriverSettingManager.ts';
+import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
+import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
+import { formatInZone } from '../../time/formats.ts';
+import { hourMs, minuteMs } from '../../time/zones.ts';
+import type { AppServices } from '../../ui/AppServices.ts';
+import { latestReading } from '../../ui/forms/hereAndNow.ts';
+import { odometerQuestion } from './neighbours.ts';
+
+interface Habits {
+  /** How often he types what the odometer says. Otherwise he leaves what the form proposes. */
+  readonly reads: 'always' | 'at times' | 'at the end of a shift';
+  readonly startsAt: number;
+  readonly trucks: number;
+}
+
+/** A week of shifts at a mile a minute, and what the log says of it. Times are in ms. */
+class Shifts {
+  readonly story: string[] = [];
+  readonly #phone = new TestPhone();
+  readonly #app: AppServices;
+  readonly #logs: DriverLogCache;
+  readonly #random: Random;
+  /** In miles, and the one that he drives. */
+  readonly #odometers: number[];
+  #truck = 0;
+  readonly #questions: string[] = [];
+  readonly #drives: { readonly from: number; readonly to: number }[] = [];
+
+  constructor(
+    seed: number,
+    private readonly habits: Habits,
+  ) {
+    const random = new Random(seed);
+    this.#random = random;
+    this.#odometers = Array.from({ length: habits.trucks }, () => random.whole(1000, 900_000));
+    const phone = this.#phone;
+    const settings = new DriverSettingManager(phone);
+    const dates = new DateManager({ ...phone, settings, hos: { activeValidator: () => null }, alert() {} });
+    phone.cache.loadAll();
+    settings.setSetting('terminal.timezone', zone);
+    settings.setSetting('time.resolution', random.of(['15 Minute', '1 Minute']));
+    settings.setSetting('units.of.measure', random.of(['Standard', 'Metric']));
+    const hos = new HoursOfServiceManager({ ...phone, settings, dates });
+    const account = { ...phone.account, driverCreatedDate: () => null };
+    this.#logs = new DriverLogCache({ ...phone, account, dates, settings });
+    this.#app = { ...phone, settings, dates, hos } as unknown as AppServices;
+    this.#take();
+    this.#change('OffDuty', true);
+    for (let day = 1; day <= 7; day++) this.#work(dates.dayEndDaysAhead(0) + habits.startsAt * hourMs);
+    this.#pass(9 * 60);
+    this.#change('OnDutyNotDriving', true);
+  }
+
+  /** What is wrong in the log of any day, and what he was asked for nothing. */
+  faults(): string[] {
+    const { dates, hos } = this.#app;
+    const ofDays = Array.from({ length: 10 }, (_, daysAgo) => daysAgo).flatMap((daysAgo) => {
+      const [start, end] = [dates.dayStartDaysAgo(daysAgo), dates.dayStartDaysAgo(daysAgo - 1)];
+      const { driverDistance, driverDistanceUnits } = this.#logs.getOrCreateLog(start, zone);
+      const logged = inUnits(driverDistance, driverDistanceUnits, 'MILE') ?? 0;
+      const driven = this.#drives.map(({ from, to }) => Math.min(to, end) - Math.max(from, start));
+      const miles = driven.reduce((sum, time) => sum + Math.max(0, time), 0) / minuteMs;
+      const speeding = hos.violationsOfDay(start, end).filter((one) => one.violation_type === 'Speed');
+      return [
+        // Drives may have been rounded, also over midnight, and one reading may tell of several.
+        ...(Math.abs(logged - miles) > 25 ? [`${logged} miles for ${miles}`] : []),
+        ...speeding.map(({ message }) => `${message}`),
+      ].map((fault) => `${formatInZone('D', start, zone)}: ${fault}`);
+    });
+    return [...ofDays, ...this.#questions];
+  }
+
+  #work(start: number): void {
+    const random = this.#random;
+    this.#pass((start - this.#now) / minuteMs + random.whole(0, 60));
+    if (random.chance(0.7)) this.#truck = random.whole(0, this.habits.trucks - 1);
+    // Some note their truck on the way to it, some once they have looked it over.
+    const isEarly = random.chance(0.5);
+    if (isEarly) this.#take();
+    this.#pass(random.whole(0, 10));
+    this.#change('OnDutyNotDriving');
+    this.#pass(random.whole(1, 14));
+    if (!isEarly) this.#take();
+    for (let drives = random.whole(1, 4); drives > 0; drives--) {
+      this.#pass(random.duration(1, 60));
+      this.#change('Driving');
+      const [from, minutes] = [this.#now, random.duration(3, 240)];
+      this.#pass(minutes);
+      this.#odometers[this.#truck] = this.#odometer + minutes;
+      this.#drives.push({ from, to: this.#now });
+      this.#change(drives > 1 ? random.of(['OnDutyNotDriving', 'OffDuty']) : 'OffDuty', drives === 1);
+    }
+  }
+
+  #take(): void {
+    const { cache } = this.#phone;
+    const vehicleUuid = `T${this.#truck}`;
+    const [present] = cache.activeDriverVehicles();
+    if (present?.vehicleUuid === vehicleUuid) return;
+    if (present) cache.dropOff(Object.assign(present.copy(), { dropoffTime: this.#now }));
+    const link = { vehicleUuid, vehicleType: 'SemiTruck', driverUuid, pickupTime: this.#now } as const;
+    cache.add(new DriverVehicle(link));
+    this.#tell(vehicleUuid, this.#now);
+  }
+
+  #change(status: DutyStatus, isEnd = false): void {
+    const { cache } = this.#phone;
+    const proposed = latestReading(this.#app);
+    const hasReadings = cache.dutyStatusEvents().some(({ odometer }) => odometer !== null);
+    const isAsked = status === 'Driving' && hasReadings && proposed.odometer === null;
+    const { reads } = this.habits;
+    const isRead =
+      isEnd || isAsked || reads === 'always' || (reads === 'at times' && this.#random.chance(0.5));
+    const read = Math.floor(inUnits(this.#odometer, 'MILE', proposed.odometerUnits) ?? 0);
+    const odometer = isRead ? read : proposed.odometer;
+    const time = timeOfNewStatus(this.#app);
+    const change = event(DutyStatusLogEvent, { ...proposed, time, status, odometer });
+    const question = odometerQuestion(cache, change, driverUuid);
+    // Of a truck that he has not noted yet, the phone can't know.
+    const isNoted = cache.activeDriverVehicles()[0]?.vehicleUuid === `T${this.#truck}`;
+    if (question && isNoted) this.#questions.push(`${formatInZone('D HH:mm', time, zone)}: ${question}`);
+    cache.add(change);
+    this.#tell(`${status} ${odometer}${isRead ? '' : `, unread: ${read}`}`, time);
+  }
+
+  get #odometer(): number {
+    return this.#odometers[this.#truck] as number;
+  }
+  get #now(): number {
+    return this.#phone.clock.now();
+  }
+  #pass(minutes: number): void {
+    this.#phone.clock.advance(Math.round(minutes * minuteMs));
+  }
+  #tell(what: string, time: number): void {
+    const [now, then] = [this.#now, time].map((instant) => formatInZone('D HH:mm', instant, zone));
+    this.story.push(`${now} ${what}: ${then}`);
+  }
+}
+
+test.each(['always', 'at times', 'at the end of a shift'] as const)(
+  'each day has its own miles, and no speed that nobody drove, where odometers are read %s',
+  (reads) => {
+    for (const startsAt of [6, 19]) {
+      for (const trucks of [1, 3]) {
+        for (let seed = 1; seed <= 3; seed++) {
+          const shifts = new Shifts(seed, { reads, startsAt, trucks });
+          const story = `seed ${seed}, from ${startsAt}:00, ${trucks} trucks\n${shifts.story.join('\n')}`;
+          expect(shifts.faults(), story).toEqual([]);
+        }
+      }
+    }
+  },
+);
