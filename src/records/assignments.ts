@@ -93,6 +93,10 @@ export class DriverVehicle extends record('com.kovrelin.transportation.assets.da
   assignUuid(now: number) {
     this.uuid = `${this.vehicleUuid}-${this.driverUuid}-${now}`;
   }
+  /** When the driver noted the pick-up, which may have been long after it. */
+  get entered(): number | null {
+    return Number(this.uuid?.split('-').at(-1)) || this.pickupTime;
+  }
   toPickupEvent() {
     return this.#event('Pickup', this.pickupTime, this.pickupTimezone, this.pickupComments);
   }

@@ -93,16 +93,20 @@ export class DayRecords {
     return this.#loadsIn(start, end).includes(null);
   }
 
-  /** Whether the driver has taken a vehicle or load on that day after he signed it: his signature knows nothing of it. */
+  /** Whether the driver has entered a vehicle or load for that day only after he signed it: his signature doesn't know it. */
   hasTakenSince(log: DriverLog): boolean {
     const { start, end } = this.dayOf(log);
     const { cache } = this.#with;
     const taken = [
-      ...cache.driverVehiclesInRange(start, end),
-      ...cache.driverCargoManifestsInRange(start, end),
+      ...cache.driverVehiclesInRange(start, end).map((link) => [link.vehicleUuid, link.entered] as const),
+      ...cache
+        .driverCargoManifestsInRange(start, end)
+        .map((link) => [link.cargoManifestUuid, link.pickupTime] as const),
     ];
     const signedAt = log.certificationTime ?? Number.POSITIVE_INFINITY;
-    return taken.some(({ pickupTime }) => (pickupTime ?? 0) > signedAt);
+    const signed = new Set(taken.flatMap(([uuid, entered]) => ((entered ?? 0) <= signedAt ? [uuid] : [])));
+    // One that was dropped and taken again is named already.
+    return taken.some(([uuid]) => !signed.has(uuid));
   }
 
   /** What the odometers say. */

@@ -263,12 +263,20 @@ describe('the head of a day that goes on', () => {
     expect(storedValues()).toEqual(shownValues());
   });
 
-  test('is signed no longer once the driver takes a vehicle or load', () => {
+  test('is signed no longer once the driver notes a vehicle or load that it does not name', () => {
     const isSigned = () => logs.getOrCreateLog(today, zone).driverSignature !== null;
     sign('20 05:55');
     pickUp('B7', 'Trailer', '20 06:05');
     expect([isSigned(), shownValues()?.[0]]).toEqual([false, 'B7']);
     sign('20 06:10');
+    const again = { vehicleUuid: 'B7', driverUuid, pickupTime: at('20 06:12') };
+    phone.cache.add(new DriverVehicle(again));
+    expect(isSigned()).toBe(true);
+    const forgotten = new DriverVehicle({ vehicleUuid: 'C9', driverUuid, pickupTime: at('20 05:00') });
+    forgotten.assignUuid(at('20 06:14'));
+    phone.cache.add(forgotten);
+    expect(isSigned()).toBe(false);
+    sign('20 06:14');
     expect(isSigned()).toBe(true);
     phone.cache.add(
       new DriverCargoManifest({ cargoManifestUuid: 'L', driverUuid, pickupTime: at('20 06:15') }),
