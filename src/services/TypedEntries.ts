@@ -4,6 +4,10 @@ import { type DayRecords, namesOfLoads } from './DayRecords.ts';
 import type { LogCache } from './LogCache.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 
+// What the driver has typed in the head of a day stays, and everything else follows the records. A head has no field that
+// says which is which, so of one that another phone has stored this must guess: what the records say at no moment of the day
+// was typed. It may take for typed what came before its records, and for the records' own what was typed just as they say it.
+
 /** What the driver can type in the head of a day. A distance goes with its unit. */
 const entries = [
   'codriverName',
