@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import {
+  CargoManifest,
+  DriverCargoManifest,
   DriverLog,
   DriverSetting,
   DriverVehicle,
@@ -114,6 +116,12 @@ describe('a change', () => {
     require(LogEvent);
     require(LogEvent);
     expect(answerAll()).toEqual(['LogEvent', 'LogEvent']);
+  });
+
+  test('of a load is exchanged after that of its link, which tells where the load went', () => {
+    require(CargoManifest);
+    require(DriverCargoManifest);
+    expect(answerAll()).toEqual(['DriverCargoManifest', 'CargoManifest']);
   });
 
   test('waits for the next run when there is no connection', () => {

@@ -68,6 +68,9 @@ interface Run {
   left: readonly RecordClass[];
 }
 
+const placeOf = (item: SyncQueueItem) =>
+  syncTypes.findIndex(({ entityType }) => entityType === item.entityType);
+
 /**
  * Decides which records are exchanged with the server, and when: one item at a time, what the driver has just changed
  * before what only gets its turn. A run ends when there is nothing left, when it fails or when it is cancelled; whatever
@@ -226,7 +229,8 @@ export class SyncManager implements RepeatingTask {
     if (!type || !this.#with.remote.isOnline()) return;
     const items = type.createQueueItems(this.#with);
     if (items.length === 0) return;
-    this.#itemQueue.push(...items);
+    // In the order of a full run: a load goes once it is delivered, and its links have to tell of that first.
+    this.#itemQueue = [...this.#itemQueue, ...items].sort((a, b) => placeOf(a) - placeOf(b));
     this.#begin();
   }
 
