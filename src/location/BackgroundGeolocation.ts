@@ -3,9 +3,9 @@ import { platformName } from '../platform/device.ts';
 import { type BackgroundGeolocationPlugin, shellPlugin } from '../platform/shellPlugins.ts';
 import { DriverSetting, DutyStatusLogEvent } from '../records/index.ts';
 import type { AccountService } from '../services/AccountService.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
-import type { LogCache } from '../services/LogCache.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 
 /** What it needs of the other services. */

@@ -10,15 +10,15 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import { EntityDao } from '../store/EntityDao.ts';
+import type { Stores } from '../store/unsentRecords.ts';
 import { hasPassed, minuteMs } from '../time/zones.ts';
 import { errorTypes, ServerError } from '../wire/ServerError.ts';
+import type { LogCache } from './cache/LogCache.ts';
 import type { AppEvents } from './events.ts';
-import type { LogCache } from './LogCache.ts';
 import type { PageNavigation } from './PageName.ts';
 import type { StillToCome } from './StillToCome.ts';
 import type { StorageKeys } from './StorageKeys.ts';
 import type { TaskManager } from './TaskManager.ts';
-import type { Stores } from './unsentRecords.ts';
 
 /** What it needs of the other services. Those that are made after this one are fetched when they are needed. */
 export interface AccountSurroundings {

@@ -3,8 +3,8 @@ import { usaSettings } from '../hos/usa.ts';
 import type { Clock } from '../platform/clock.ts';
 import { DriverSetting } from '../records/index.ts';
 import type { AccountService } from './AccountService.ts';
+import type { LogCache } from './cache/LogCache.ts';
 import type { AppEvents } from './events.ts';
-import type { LogCache } from './LogCache.ts';
 import type { StillToCome } from './StillToCome.ts';
 
 /** Every driver has these. Where one is missing it is written, in this order. */

@@ -13,8 +13,8 @@ import type { EntityDao } from '../store/EntityDao.ts';
 import { dayMs, hasPassed, hourMs, minuteMs } from '../time/zones.ts';
 import { isUnauthenticated } from '../wire/index.ts';
 import type { AccountService } from './AccountService.ts';
+import type { LogCache } from './cache/LogCache.ts';
 import type { AppEvents } from './events.ts';
-import type { LogCache } from './LogCache.ts';
 import type { RepeatingTask, TaskManager } from './TaskManager.ts';
 
 /** Where a page shows a record's picture. */

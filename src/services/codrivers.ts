@@ -1,7 +1,7 @@
 import type { Clock } from '../platform/clock.ts';
 import { DriverCodriver, pairingsInForce } from '../records/index.ts';
 import type { AccountService } from './AccountService.ts';
-import type { LogCache } from './LogCache.ts';
+import type { LogCache } from './cache/LogCache.ts';
 
 interface Surroundings {
   readonly account: Pick<AccountService, 'driverUuid' | 'getLocalUser'>;

@@ -1,8 +1,8 @@
 import type { Clock } from '../platform/clock.ts';
 import { type CargoManifest, type DriverCargoManifest, DriverVehicle, Vehicle } from '../records/index.ts';
 import { truncateToMinute } from '../time/zones.ts';
-import type { DateManager } from './DateManager.ts';
-import type { LogCache } from './LogCache.ts';
+import type { LogCache } from './cache/LogCache.ts';
+import type { DateManager } from './hours/DateManager.ts';
 
 interface Surroundings {
   readonly cache: LogCache;

@@ -17,8 +17,8 @@ import type {
   VehicleType,
 } from '../records/index.ts';
 import { type DutyStatusLogEvent, type LogEvent, latestFirst, Manager } from '../records/index.ts';
-import type { DateManager } from './DateManager.ts';
-import type { LogCache } from './LogCache.ts';
+import type { LogCache } from './cache/LogCache.ts';
+import type { DateManager } from './hours/DateManager.ts';
 
 // What a page leaves for the next one: pages are made anew at each visit and take nothing else along. A record is the
 // cache's own, so that whoever comes back to it finds it as it is by then; forms edit a copy.

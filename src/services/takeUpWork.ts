@@ -1,6 +1,6 @@
-import type { LogCache } from './LogCache.ts';
+import type { LogCache } from './cache/LogCache.ts';
+import type { RecapManager } from './hours/RecapManager.ts';
 import type { PageHistory } from './PageHistory.ts';
-import type { RecapManager } from './RecapManager.ts';
 import type { TaskManager } from './TaskManager.ts';
 
 interface Surroundings {

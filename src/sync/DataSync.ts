@@ -8,9 +8,9 @@ import {
   Vehicle,
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
-import { unsentRecords } from '../services/unsentRecords.ts';
 import type { Values } from '../store/NamedQuery.ts';
 import { namedQuery } from '../store/namedQueries.ts';
+import { unsentRecords } from '../store/unsentRecords.ts';
 import { dayMs, hasPassed } from '../time/zones.ts';
 import {
   ConflictResponse,

@@ -9,7 +9,7 @@ import {
   StateLineNotification,
 } from '../records/index.ts';
 import { DriverSettingManager } from '../services/DriverSettingManager.ts';
-import { toLogEvent } from '../services/notificationEvents.ts';
+import { toLogEvent } from '../services/hours/notificationEvents.ts';
 import { at, driverUuid, event, zone } from '../services/testing/phone.ts';
 import { hourMs } from '../time/zones.ts';
 import { NotificationManager } from './NotificationManager.ts';

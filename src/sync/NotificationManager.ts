@@ -13,17 +13,17 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
-import { addReported } from '../services/changeTimes.ts';
-import type { DateManager } from '../services/DateManager.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
-import type { LogCache } from '../services/LogCache.ts';
-import { toLogEvent } from '../services/notificationEvents.ts';
+import { addReported } from '../services/hours/changeTimes.ts';
+import type { DateManager } from '../services/hours/DateManager.ts';
+import { toLogEvent } from '../services/hours/notificationEvents.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
-import type { Stores } from '../services/unsentRecords.ts';
+import type { Stores } from '../store/unsentRecords.ts';
 import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
 import type { SyncManager } from './SyncManager.ts';
 

@@ -7,8 +7,8 @@ import {
   type RecordClass,
   type StoredRecord,
 } from '../records/index.ts';
-import type { LogCache } from '../services/LogCache.ts';
-import type { Stores } from '../services/unsentRecords.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
+import type { Stores } from '../store/unsentRecords.ts';
 import { SyncRequestOperation } from '../wire/index.ts';
 
 /** What it needs of the other services. */

@@ -1,6 +1,6 @@
 import type { Vehicle } from '../records/index.ts';
-import { sizeLimit } from '../services/DatabaseCleanupRepeatingTask.ts';
-import type { LogCache } from '../services/LogCache.ts';
+import { sizeLimit } from '../services/cache/DatabaseCleanupRepeatingTask.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 
 /** What it needs of the other services. */

@@ -9,9 +9,9 @@ import {
 } from '../records/index.ts';
 import type { Remote } from '../remote/Remote.ts';
 import type { AccountService } from '../services/AccountService.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
 import type { DefaultExceptionHandler } from '../services/DefaultExceptionHandler.ts';
 import type { AppEvents } from '../services/events.ts';
-import type { LogCache } from '../services/LogCache.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';

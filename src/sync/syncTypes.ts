@@ -1,7 +1,7 @@
 import { Driver, DriverAuthorization, type RecordClass } from '../records/index.ts';
 import type { AccountService } from '../services/AccountService.ts';
-import type { DateManager } from '../services/DateManager.ts';
-import type { LogCache } from '../services/LogCache.ts';
+import type { LogCache } from '../services/cache/LogCache.ts';
+import type { DateManager } from '../services/hours/DateManager.ts';
 import type { Values } from '../store/NamedQuery.ts';
 import { namedQuery, type ParametersOf, type QueryName } from '../store/namedQueries.ts';
 

@@ -139,7 +139,7 @@ test('who has driven without a line, and goes off duty again, finds that among t
 
   // An engine device tells the server of a drive, and the phone hears of it later.
   await app.evaluate(async ({ account, cache }) => {
-    const [records, events] = ['/src/records/index.ts', '/src/services/notificationEvents.ts'];
+    const [records, events] = ['/src/records/index.ts', '/src/services/hours/notificationEvents.ts'];
     const { DutyStatusNotification } = await import(records);
     const { toLogEvent } = await import(events);
     const time = Date.parse('2026-10-13T08:30:00-05:00');

@@ -6,8 +6,8 @@ import {
   VehicleInspectionLogEvent,
   vehicleIcon,
 } from '../../records/index.ts';
-import { timeOfNewStatus } from '../../services/changeTimes.ts';
-import { isReported } from '../../services/notificationEvents.ts';
+import { timeOfNewStatus } from '../../services/hours/changeTimes.ts';
+import { isReported } from '../../services/hours/notificationEvents.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';

@@ -14,8 +14,8 @@ import {
   RegionTables,
   statusTitle,
 } from '../../records/index.ts';
-import { makeRoom, timeOfNewStatus } from '../../services/changeTimes.ts';
-import { isReported } from '../../services/notificationEvents.ts';
+import { makeRoom, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
+import { isReported } from '../../services/hours/notificationEvents.ts';
 import { endOfDayInZone, quarterHour, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';

@@ -1,6 +1,6 @@
 import { inUnits, lastReadBefore } from '../../hos/distance.ts';
 import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
-import type { LogCache } from '../../services/LogCache.ts';
+import type { LogCache } from '../../services/cache/LogCache.ts';
 
 /** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
 export function neighbours(

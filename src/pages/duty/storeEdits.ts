@@ -3,8 +3,8 @@ import type { DutyEvent } from '../../hos/duty.ts';
 import type { DutyStatusLogEvent } from '../../records/DutyStatusLogEvent.ts';
 import { IdGenerator, isBlank, originOf, RegionTables } from '../../records/index.ts';
 import type { AccountService } from '../../services/AccountService.ts';
+import type { LogCache } from '../../services/cache/LogCache.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import type { LogCache } from '../../services/LogCache.ts';
 import { truncateToMinute } from '../../time/zones.ts';
 
 interface Surroundings {

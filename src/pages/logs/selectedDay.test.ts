@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { storedSettings } from '../../hos/testing/logDays.ts';
 import { DriverLog, DutyStatusLogEvent } from '../../records/index.ts';
-import { DateManager } from '../../services/DateManager.ts';
-import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
+import { DateManager } from '../../services/hours/DateManager.ts';
+import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
 import { SelectedDutyStatusEvents } from '../../services/selections.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../../ui/AppServices.ts';

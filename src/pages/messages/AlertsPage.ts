@@ -9,8 +9,8 @@ import {
   StateLineNotification,
   shownNumber,
 } from '../../records/index.ts';
-import { addReported } from '../../services/changeTimes.ts';
-import { toLogEvent } from '../../services/notificationEvents.ts';
+import { addReported } from '../../services/hours/changeTimes.ts';
+import { toLogEvent } from '../../services/hours/notificationEvents.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { sameDayInZone } from '../../time/zones.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';

@@ -1,5 +1,5 @@
 import { DriverLog, distanceLabel } from '../../records/index.ts';
-import type { TypedHead } from '../../services/TypedEntries.ts';
+import type { TypedHead } from '../../services/heads/TypedEntries.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, row } from '../../ui/forms/formOf.ts';
 import { RecordPage, type RecordView } from '../../ui/forms/RecordPage.ts';

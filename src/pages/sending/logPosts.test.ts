@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Carrier, DriverLog, DriverTerminal, DutyStatusLogEvent, Terminal } from '../../records/index.ts';
-import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
+import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
 import { SendLogParameters } from '../../services/selections.ts';
 import { at, driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../../ui/AppServices.ts';

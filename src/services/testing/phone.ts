@@ -13,8 +13,8 @@ import { createDaos } from '../../store/daos.ts';
 import { openStores } from '../../store/EntityStore.ts';
 import { createCipher } from '../../store/secrets.ts';
 import { dateInZone, endOfDate, startOfDate } from '../../time/zones.ts';
+import { LogCache } from '../cache/LogCache.ts';
 import { AppEvents, type AppEventType } from '../events.ts';
-import { LogCache } from '../LogCache.ts';
 import { StillToCome } from '../StillToCome.ts';
 import { StorageKeys } from '../StorageKeys.ts';
 

@@ -8,7 +8,7 @@ import {
   type VehicleInUse,
 } from '../../records/index.ts';
 import { compareNames } from '../../records/texts.ts';
-import type { LogCache } from '../../services/LogCache.ts';
+import type { LogCache } from '../../services/cache/LogCache.ts';
 import type { AppServices } from '../AppServices.ts';
 import { listSelect } from '../fields/ListSelect.ts';
 

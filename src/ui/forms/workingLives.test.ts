@@ -18,12 +18,12 @@ import {
   latestFirst,
   Notification,
 } from '../../records/index.ts';
-import { addReported, timeOfNewStatus } from '../../services/changeTimes.ts';
-import { DateManager } from '../../services/DateManager.ts';
 import { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import { HoursOfServiceManager } from '../../services/HoursOfServiceManager.ts';
-import { toLogEvent } from '../../services/notificationEvents.ts';
-import { RecapManager } from '../../services/RecapManager.ts';
+import { addReported, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
+import { DateManager } from '../../services/hours/DateManager.ts';
+import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
+import { toLogEvent } from '../../services/hours/notificationEvents.ts';
+import { RecapManager } from '../../services/hours/RecapManager.ts';
 import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import { NotificationManager } from '../../sync/NotificationManager.ts';
 import { formatInZone } from '../../time/formats.ts';

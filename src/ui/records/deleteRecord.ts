@@ -10,7 +10,7 @@ import {
   TripLogEvent,
   VehicleLogEvent,
 } from '../../records/index.ts';
-import type { LogCache } from '../../services/LogCache.ts';
+import type { LogCache } from '../../services/cache/LogCache.ts';
 import type { Owner } from '../owner.ts';
 import { confirm } from '../shell/popups.ts';
 import { attempt } from '../shell/toasts.ts';

@@ -1,11 +1,11 @@
-import { inUnits } from '../hos/distance.ts';
-import { type DriverCodriver, DriverLog, IdGenerator, isBlank, latestVersions } from '../records/index.ts';
-import type { Daos } from '../store/daos.ts';
+import { inUnits } from '../../hos/distance.ts';
+import { type DriverCodriver, DriverLog, IdGenerator, isBlank, latestVersions } from '../../records/index.ts';
+import type { Daos } from '../../store/daos.ts';
+import type { AppEvents } from '../events.ts';
+import type { StillToCome } from '../StillToCome.ts';
+import type { StorageKeys } from '../StorageKeys.ts';
 import { DayRecords, type DayRecordsSurroundings } from './DayRecords.ts';
-import type { AppEvents } from './events.ts';
 import { allListed } from './nameLists.ts';
-import type { StillToCome } from './StillToCome.ts';
-import type { StorageKeys } from './StorageKeys.ts';
 import { type Entry, haveSameMiles, TypedEntries, takeOver } from './TypedEntries.ts';
 
 /** What it needs of the other services. */

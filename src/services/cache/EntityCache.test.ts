@@ -12,8 +12,8 @@ import {
   LogEvent,
   MessagePost,
   type StoredRecord,
-} from '../records/index.ts';
-import { at, driverUuid, event, TestPhone } from './testing/phone.ts';
+} from '../../records/index.ts';
+import { at, driverUuid, event, TestPhone } from '../testing/phone.ts';
 
 let phone: TestPhone;
 

@@ -1,8 +1,15 @@
 import { expect, test, vi } from 'vitest';
-import { changes, storedSettings } from '../hos/testing/logDays.ts';
-import { FakeClock } from '../platform/testing/FakeClock.ts';
-import { FuelLogEvent, isWithin, type LogEvent } from '../records/index.ts';
-import { dayMs, dayStartAfter, endOfDayInZone, hourMs, minuteMs, startOfDayInZone } from '../time/zones.ts';
+import { changes, storedSettings } from '../../hos/testing/logDays.ts';
+import { FakeClock } from '../../platform/testing/FakeClock.ts';
+import { FuelLogEvent, isWithin, type LogEvent } from '../../records/index.ts';
+import {
+  dayMs,
+  dayStartAfter,
+  endOfDayInZone,
+  hourMs,
+  minuteMs,
+  startOfDayInZone,
+} from '../../time/zones.ts';
 import { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 
 const zone = 'America/New_York';

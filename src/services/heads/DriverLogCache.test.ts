@@ -8,9 +8,9 @@ import {
   DutyStatusLogEvent,
   LocalUser,
   Vehicle,
-} from '../records/index.ts';
+} from '../../records/index.ts';
+import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
 import { DriverLogCache } from './DriverLogCache.ts';
-import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
 
 let phone: TestPhone;
 let settings: Record<string, string>;

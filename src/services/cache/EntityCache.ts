@@ -1,5 +1,5 @@
-import type { Clock } from '../platform/clock.ts';
-import { isStorageFull } from '../platform/storage.ts';
+import type { Clock } from '../../platform/clock.ts';
+import { isStorageFull } from '../../platform/storage.ts';
 import {
   Address,
   classOf,
@@ -17,14 +17,14 @@ import {
   type StoredRecord,
   setOrigin,
   simpleName,
-} from '../records/index.ts';
-import type { Daos } from '../store/daos.ts';
-import type { EntityDao } from '../store/EntityDao.ts';
-import { EntityRemovedError } from '../store/EntityStore.ts';
-import type { AppEvents, ChangedBy } from './events.ts';
+} from '../../records/index.ts';
+import type { Daos } from '../../store/daos.ts';
+import type { EntityDao } from '../../store/EntityDao.ts';
+import { EntityRemovedError } from '../../store/EntityStore.ts';
+import { type Stores, unsentRecords } from '../../store/unsentRecords.ts';
+import type { AppEvents, ChangedBy } from '../events.ts';
+import type { StorageKeys } from '../StorageKeys.ts';
 import { ItemCache, type ItemTraits, uuidOf } from './ItemCache.ts';
-import type { StorageKeys } from './StorageKeys.ts';
-import { type Stores, unsentRecords } from './unsentRecords.ts';
 
 /** What it needs of the other services. Those that work with its records know the cache, not the other way round. */
 interface CacheSurroundings {

@@ -1,21 +1,21 @@
-import type { Clock } from '../platform/clock.ts';
+import type { Clock } from '../../platform/clock.ts';
 import {
   DutyStatusLogEvent,
   type RecordBase,
   simpleName,
   toDisplayWords,
   Vehicle,
-} from '../records/index.ts';
-import { EntityDao } from '../store/EntityDao.ts';
-import type { EntityStore } from '../store/EntityStore.ts';
-import { dayMs, startOfDayInZone } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { EntityDao } from '../../store/EntityDao.ts';
+import type { EntityStore } from '../../store/EntityStore.ts';
+import { isSent, type Stores } from '../../store/unsentRecords.ts';
+import { dayMs, startOfDayInZone } from '../../time/zones.ts';
+import type { DateManager } from '../hours/DateManager.ts';
+import type { StillToCome } from '../StillToCome.ts';
+import type { StorageKeys } from '../StorageKeys.ts';
+import type { RepeatingTask } from '../TaskManager.ts';
 import { type AgingType, agingTypes } from './agingRecords.ts';
-import type { DateManager } from './DateManager.ts';
 import type { LogCache } from './LogCache.ts';
-import type { StillToCome } from './StillToCome.ts';
-import type { StorageKeys } from './StorageKeys.ts';
-import type { RepeatingTask } from './TaskManager.ts';
-import { isSent, type Stores } from './unsentRecords.ts';
 
 /** What it needs of the other services. */
 interface CleanupSurroundings {

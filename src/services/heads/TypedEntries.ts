@@ -1,8 +1,8 @@
-import { DriverLog, isBlank, type RecordBase, shownNumber, valuesOf } from '../records/index.ts';
-import { joined } from '../records/texts.ts';
+import { DriverLog, isBlank, type RecordBase, shownNumber, valuesOf } from '../../records/index.ts';
+import { joined } from '../../records/texts.ts';
+import type { LogCache } from '../cache/LogCache.ts';
+import type { StorageKeys } from '../StorageKeys.ts';
 import { type DayRecords, namesOfLoads } from './DayRecords.ts';
-import type { LogCache } from './LogCache.ts';
-import type { StorageKeys } from './StorageKeys.ts';
 
 // What the driver has typed in the head of a day stays, and everything else follows the records. A head has no field that
 // says which is which, so of one that another phone has stored this must guess: what the records say at no moment of the day

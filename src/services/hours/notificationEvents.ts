@@ -7,8 +7,8 @@ import {
   type Notification,
   StateLineLogEvent,
   StateLineNotification,
-} from '../records/index.ts';
-import { truncateToMinute } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { truncateToMinute } from '../../time/zones.ts';
 
 /** The same on every phone of the driver, so that the server knows their events for one. */
 function eventUuid({ id, time }: Notification, driverUuid: string): string {

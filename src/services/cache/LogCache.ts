@@ -1,4 +1,4 @@
-import { boundaryEvent, breaks, inTimeOrder, isResting, latestChangeTime } from '../hos/duty.ts';
+import { boundaryEvent, breaks, inTimeOrder, isResting, latestChangeTime } from '../../hos/duty.ts';
 import {
   Address,
   CargoManifest,
@@ -29,9 +29,9 @@ import {
   VehicleInspectionLogEvent,
   type VehicleInUse,
   VehicleIssue,
-} from '../records/index.ts';
-import { compareNames } from '../records/texts.ts';
-import { dateInZone, endOfDayInZone, minuteMs, startOfDayInZone, type ZoneId } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { compareNames } from '../../records/texts.ts';
+import { dateInZone, endOfDayInZone, minuteMs, startOfDayInZone, type ZoneId } from '../../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
 
 const isSameMinute = (a: number | null, b: number | null) =>

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { DutyEvent } from '../hos/duty.ts';
-import { changes } from '../hos/testing/logDays.ts';
-import { FakeClock } from '../platform/testing/FakeClock.ts';
+import type { DutyEvent } from '../../hos/duty.ts';
+import { changes } from '../../hos/testing/logDays.ts';
+import { FakeClock } from '../../platform/testing/FakeClock.ts';
 import {
   DriverCargoManifest,
   DriverSetting,
@@ -10,12 +10,12 @@ import {
   FuelLogEvent,
   isWithin,
   LogEvent,
-} from '../records/index.ts';
-import { dayStartAfter, endOfDayInZone, hourMs, minuteMs } from '../time/zones.ts';
-import { type AppEventDetails, AppEvents } from './events.ts';
+} from '../../records/index.ts';
+import { dayStartAfter, endOfDayInZone, hourMs, minuteMs } from '../../time/zones.ts';
+import { type AppEventDetails, AppEvents } from '../events.ts';
+import type { RepeatingTask } from '../TaskManager.ts';
 import { HoursOfServiceManager } from './HoursOfServiceManager.ts';
 import { RecapManager } from './RecapManager.ts';
-import type { RepeatingTask } from './TaskManager.ts';
 
 const zone = 'America/Chicago';
 const at = (text: string) => Temporal.Instant.from(text).epochMilliseconds;

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { FakeClock } from '../platform/testing/FakeClock.ts';
-import { DriverSetting, DutyStatusLogEvent } from '../records/index.ts';
-import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
+import { FakeClock } from '../../platform/testing/FakeClock.ts';
+import { DriverSetting, DutyStatusLogEvent } from '../../records/index.ts';
+import { dayMs, hourMs, minuteMs } from '../../time/zones.ts';
+import { AppEvents } from '../events.ts';
 import { DateManager } from './DateManager.ts';
-import { AppEvents } from './events.ts';
 
 const at = (text: string) => Temporal.Instant.from(text).epochMilliseconds;
 

@@ -1,12 +1,12 @@
-import { type DistanceUnit, distanceDriven, odometerInUnits } from '../hos/distance.ts';
-import { ruleSettings } from '../hos/ruleSets.ts';
-import { CargoManifest, DriverCodriver, DriverLog, fullName, pairingsInForce } from '../records/index.ts';
-import { joined } from '../records/texts.ts';
-import { endOfDayInZone, startOfDayInZone } from '../time/zones.ts';
-import type { AccountService } from './AccountService.ts';
-import type { DateManager } from './DateManager.ts';
-import type { DriverSettingManager, SettingKey } from './DriverSettingManager.ts';
-import type { LogCache } from './LogCache.ts';
+import { type DistanceUnit, distanceDriven, odometerInUnits } from '../../hos/distance.ts';
+import { ruleSettings } from '../../hos/ruleSets.ts';
+import { CargoManifest, DriverCodriver, DriverLog, fullName, pairingsInForce } from '../../records/index.ts';
+import { joined } from '../../records/texts.ts';
+import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
+import type { AccountService } from '../AccountService.ts';
+import type { LogCache } from '../cache/LogCache.ts';
+import type { DriverSettingManager, SettingKey } from '../DriverSettingManager.ts';
+import type { DateManager } from '../hours/DateManager.ts';
 import { without } from './nameLists.ts';
 
 /** What it needs of the other services. */

@@ -1,24 +1,30 @@
-import type { LogDay } from '../graph/DayGrid.ts';
-import { type DutyEvent, inTimeOrder, lastEventBefore, latestChangeTime } from '../hos/duty.ts';
-import type { HOSValidationResult } from '../hos/HOSSummary.ts';
-import { nextViolation, type TimeLeft, timeLeft } from '../hos/lookAhead.ts';
-import { messagesInRange } from '../hos/messages.ts';
-import { type RuleSet, type Settings, withAllLimits } from '../hos/RuleSet.ts';
-import { recordViolations, speedViolations } from '../hos/recordChecks.ts';
-import { chosenRuleSet } from '../hos/ruleSets.ts';
-import { validate, validationEnd } from '../hos/validate.ts';
-import type { Clock } from '../platform/clock.ts';
+import type { LogDay } from '../../graph/DayGrid.ts';
+import { type DutyEvent, inTimeOrder, lastEventBefore, latestChangeTime } from '../../hos/duty.ts';
+import type { HOSValidationResult } from '../../hos/HOSSummary.ts';
+import { nextViolation, type TimeLeft, timeLeft } from '../../hos/lookAhead.ts';
+import { messagesInRange } from '../../hos/messages.ts';
+import { type RuleSet, type Settings, withAllLimits } from '../../hos/RuleSet.ts';
+import { recordViolations, speedViolations } from '../../hos/recordChecks.ts';
+import { chosenRuleSet } from '../../hos/ruleSets.ts';
+import { validate, validationEnd } from '../../hos/validate.ts';
+import type { Clock } from '../../platform/clock.ts';
 import {
   type DefaultViolationMessage,
   type DutyStatus,
   type DutyStatusLogEvent,
   isWithin,
-} from '../records/index.ts';
-import { dayStartAfter, endOfDayInZone, quarterHour, startOfDayInZone, type ZoneId } from '../time/zones.ts';
+} from '../../records/index.ts';
+import {
+  dayStartAfter,
+  endOfDayInZone,
+  quarterHour,
+  startOfDayInZone,
+  type ZoneId,
+} from '../../time/zones.ts';
+import type { LogCache } from '../cache/LogCache.ts';
+import type { DriverSettingManager } from '../DriverSettingManager.ts';
+import type { StillToCome } from '../StillToCome.ts';
 import type { DateManager } from './DateManager.ts';
-import type { DriverSettingManager } from './DriverSettingManager.ts';
-import type { LogCache } from './LogCache.ts';
-import type { StillToCome } from './StillToCome.ts';
 
 /** What it needs of the other services. */
 interface JudgingSurroundings {

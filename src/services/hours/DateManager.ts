@@ -1,6 +1,6 @@
-import { validationEnd } from '../hos/validate.ts';
-import type { Clock } from '../platform/clock.ts';
-import { DriverSetting, type DutyStatusLogEvent } from '../records/index.ts';
+import { validationEnd } from '../../hos/validate.ts';
+import type { Clock } from '../../platform/clock.ts';
+import { DriverSetting, type DutyStatusLogEvent } from '../../records/index.ts';
 import {
   copyTimeOfDay,
   dateInZone,
@@ -12,9 +12,9 @@ import {
   type ZoneId,
   zoneOrDevice,
   zoneWallClockToZone,
-} from '../time/zones.ts';
-import type { DriverSettingManager } from './DriverSettingManager.ts';
-import type { AppEvents } from './events.ts';
+} from '../../time/zones.ts';
+import type { DriverSettingManager } from '../DriverSettingManager.ts';
+import type { AppEvents } from '../events.ts';
 
 /** What it needs of the other services. Those that are made after this one are fetched when they are needed. */
 interface DateSurroundings {

@@ -1,4 +1,4 @@
-import { lastRead, odometerInUnits } from '../hos/distance.ts';
+import { lastRead, odometerInUnits } from '../../hos/distance.ts';
 import {
   type DutyEvent,
   inTimeOrder,
@@ -6,14 +6,14 @@ import {
   isOnDuty,
   isResting,
   latestChangeTime,
-} from '../hos/duty.ts';
-import { roundedTimes } from '../hos/recordChecks.ts';
-import type { Clock } from '../platform/clock.ts';
-import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../records/index.ts';
-import { minuteMs, truncateToMinute } from '../time/zones.ts';
+} from '../../hos/duty.ts';
+import { roundedTimes } from '../../hos/recordChecks.ts';
+import type { Clock } from '../../platform/clock.ts';
+import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../../records/index.ts';
+import { minuteMs, truncateToMinute } from '../../time/zones.ts';
+import type { LogCache } from '../cache/LogCache.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
-import type { LogCache } from './LogCache.ts';
 import { isReported, reportedTime } from './notificationEvents.ts';
 
 /** In whole minutes: half a quarter of an hour. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { changes } from '../hos/testing/logDays.ts';
+import { changes } from '../../hos/testing/logDays.ts';
 import {
   CargoManifest,
   type CargoManifestStatus,
@@ -18,9 +18,9 @@ import {
   Vehicle,
   VehicleInspectionLogEvent,
   type VehicleType,
-} from '../records/index.ts';
-import { hourMs, minuteMs } from '../time/zones.ts';
-import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
+} from '../../records/index.ts';
+import { hourMs, minuteMs } from '../../time/zones.ts';
+import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
 
 let phone: TestPhone;
 let cache: TestPhone['cache'];

@@ -1,7 +1,7 @@
-import type { DriverLog } from '../records/index.ts';
-import { startOfDayInZone } from '../time/zones.ts';
-import type { AccountService } from './AccountService.ts';
-import type { DateManager } from './DateManager.ts';
+import type { DriverLog } from '../../records/index.ts';
+import { startOfDayInZone } from '../../time/zones.ts';
+import type { AccountService } from '../AccountService.ts';
+import type { DateManager } from '../hours/DateManager.ts';
 import { DayHeads, type DayHeadsSurroundings, type Signature, unsigned } from './DayHeads.ts';
 import { keepNames, type NameSurroundings } from './keepNames.ts';
 import { changedEntries, takeOver } from './TypedEntries.ts';

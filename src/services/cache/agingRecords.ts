@@ -12,8 +12,8 @@ import {
   type RecordBase,
   type RecordClass,
   VehicleIssue,
-} from '../records/index.ts';
-import type { EntityStore } from '../store/EntityStore.ts';
+} from '../../records/index.ts';
+import type { EntityStore } from '../../store/EntityStore.ts';
 
 /** Records of which the phone keeps only the last days. */
 export interface AgingType {

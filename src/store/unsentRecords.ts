@@ -1,6 +1,6 @@
 import { classOf, haveSameState, type Long, type RecordBase, type RecordClass } from '../records/index.ts';
-import { EntityDao } from '../store/EntityDao.ts';
-import type { openStores } from '../store/EntityStore.ts';
+import { EntityDao } from './EntityDao.ts';
+import type { openStores } from './EntityStore.ts';
 
 export type Stores = ReturnType<typeof openStores>;
 

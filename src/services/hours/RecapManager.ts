@@ -1,22 +1,22 @@
-import { messagesEndingAfter } from '../hos/messages.ts';
-import { ruleSettingKeys } from '../hos/ruleSets.ts';
-import type { Clock } from '../platform/clock.ts';
-import type { LocalNotification } from '../platform/LocalNotification.ts';
+import { messagesEndingAfter } from '../../hos/messages.ts';
+import { ruleSettingKeys } from '../../hos/ruleSets.ts';
+import type { Clock } from '../../platform/clock.ts';
+import type { LocalNotification } from '../../platform/LocalNotification.ts';
 import {
   DriverCargoManifest,
   DriverSetting,
   DutyStatusLogEvent,
   LogEvent,
   type RecordBase,
-} from '../records/index.ts';
-import { format } from '../time/formats.ts';
-import { hasPassed, minuteMs, sameDateInZone } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { format } from '../../time/formats.ts';
+import { hasPassed, minuteMs, sameDateInZone } from '../../time/zones.ts';
+import type { LogCache } from '../cache/LogCache.ts';
+import type { SettingKey } from '../DriverSettingManager.ts';
+import type { AppEvents } from '../events.ts';
+import type { RepeatingTask, TaskManager } from '../TaskManager.ts';
 import type { DateManager } from './DateManager.ts';
-import type { SettingKey } from './DriverSettingManager.ts';
-import type { AppEvents } from './events.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
-import type { LogCache } from './LogCache.ts';
-import type { RepeatingTask, TaskManager } from './TaskManager.ts';
 
 /** What it needs of the other services. */
 interface RecapSurroundings {

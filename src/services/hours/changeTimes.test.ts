@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { inTimeOrder } from '../hos/duty.ts';
-import { changes } from '../hos/testing/logDays.ts';
+import { inTimeOrder } from '../../hos/duty.ts';
+import { changes } from '../../hos/testing/logDays.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
   DutyStatusNotification,
   type Long,
   shortStatus,
-} from '../records/index.ts';
-import { formatInZone } from '../time/formats.ts';
-import { minuteMs } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { formatInZone } from '../../time/formats.ts';
+import { minuteMs } from '../../time/zones.ts';
+import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
 import { addReported, timeOfNewStatus } from './changeTimes.ts';
 import { toLogEvent } from './notificationEvents.ts';
-import { at, driverUuid, event, TestPhone, zone } from './testing/phone.ts';
 
 /** A phone whose log has these taps from then on: "DR 0:17 SB 0:00". */
 function phoneWith(taps: string, start: string): TestPhone {

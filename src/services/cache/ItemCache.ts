@@ -1,5 +1,5 @@
-import type { Long, RecordBase, RecordClass, StoredRecord } from '../records/index.ts';
-import type { EntityDao } from '../store/EntityDao.ts';
+import type { Long, RecordBase, RecordClass, StoredRecord } from '../../records/index.ts';
+import type { EntityDao } from '../../store/EntityDao.ts';
 
 export const uuidOf = (record: RecordBase): string | null =>
   'uuid' in record ? (record.uuid as string | null) : null;

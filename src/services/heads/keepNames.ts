@@ -1,19 +1,19 @@
-import type { Clock } from '../platform/clock.ts';
+import type { Clock } from '../../platform/clock.ts';
 import {
   CargoManifest,
   DriverCargoManifest,
   DriverCodriver,
   DriverLog,
   DutyStatusLogEvent,
-} from '../records/index.ts';
-import { dateInZone, hourMs, startOfDate } from '../time/zones.ts';
-import type { AccountService } from './AccountService.ts';
-import type { DateManager } from './DateManager.ts';
+} from '../../records/index.ts';
+import { dateInZone, hourMs, startOfDate } from '../../time/zones.ts';
+import type { AccountService } from '../AccountService.ts';
+import type { LogCache } from '../cache/LogCache.ts';
+import type { AppEventDetails } from '../events.ts';
+import type { DateManager } from '../hours/DateManager.ts';
+import type { StillToCome } from '../StillToCome.ts';
+import type { StorageKeys } from '../StorageKeys.ts';
 import { type DayHeads, names, unsigned } from './DayHeads.ts';
-import type { AppEventDetails } from './events.ts';
-import type { LogCache } from './LogCache.ts';
-import type { StillToCome } from './StillToCome.ts';
-import type { StorageKeys } from './StorageKeys.ts';
 
 /** What it needs of the other services. */
 export interface NameSurroundings {

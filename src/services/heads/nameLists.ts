@@ -1,5 +1,5 @@
-import { isBlank } from '../records/index.ts';
-import { joined } from '../records/texts.ts';
+import { isBlank } from '../../records/index.ts';
+import { joined } from '../../records/texts.ts';
 
 // Names as the head of a day lists them: "4711, 4712". One may hold commas itself, so it is found and taken out whole.
 

@@ -10,11 +10,11 @@ import {
   MessagePost,
   type RecordBase,
   Vehicle,
-} from '../records/index.ts';
-import { dayMs } from '../time/zones.ts';
+} from '../../records/index.ts';
+import { unsentRecords } from '../../store/unsentRecords.ts';
+import { dayMs } from '../../time/zones.ts';
+import { driverUuid, event, TestPhone } from '../testing/phone.ts';
 import { DatabaseCleanupRepeatingTask } from './DatabaseCleanupRepeatingTask.ts';
-import { driverUuid, event, TestPhone } from './testing/phone.ts';
-import { unsentRecords } from './unsentRecords.ts';
 
 let phone: TestPhone;
 let size: number;
