@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { distanceDriven } from '../hos/distance.ts';
 import { inTimeOrder } from '../hos/duty.ts';
+import { distanceDriven } from '../hos/odometers.ts';
 import { speedViolations } from '../hos/recordChecks.ts';
 import { changes } from '../hos/testing/logDays.ts';
 import { type DutyStatus, shortStatus } from '../records/index.ts';

@@ -1,5 +1,5 @@
-import { lastReadBefore } from '../hos/distance.ts';
 import type { DutyEvent } from '../hos/duty.ts';
+import { lastReadBefore } from '../hos/odometers.ts';
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { minuteMs, setTimeOfDayInZone } from '../time/zones.ts';

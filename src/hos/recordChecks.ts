@@ -5,9 +5,9 @@ import type { LogEvent } from '../records/LogEvent.ts';
 import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
-import { isOtherVehicle, type Reading, readings } from './distance.ts';
 import { halfStep, inTimeOrder, isResting } from './duty.ts';
 import { message } from './messages.ts';
+import { isOtherVehicle, type Reading, readings } from './odometers.ts';
 
 /**
  * A change on a quarter of an hour may have been rounded to it, and one that ends a rest to whole quarters since that began.

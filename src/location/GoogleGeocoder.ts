@@ -1,4 +1,4 @@
-import type { DistanceUnit } from '../hos/distance.ts';
+import type { DistanceUnit } from '../hos/odometers.ts';
 import type { Clock } from '../platform/clock.ts';
 import { Address } from '../records/places.ts';
 import { type Coordinates, offsetFrom } from './distance.ts';

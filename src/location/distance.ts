@@ -1,4 +1,4 @@
-import type { DistanceUnit } from '../hos/distance.ts';
+import type { DistanceUnit } from '../hos/odometers.ts';
 
 /** In degrees, north and east positive. */
 export interface Coordinates {

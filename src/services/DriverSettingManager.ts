@@ -1,4 +1,4 @@
-import type { DistanceUnit } from '../hos/distance.ts';
+import type { DistanceUnit } from '../hos/odometers.ts';
 import { usaSettings } from '../hos/usa.ts';
 import type { Clock } from '../platform/clock.ts';
 import { DriverSetting } from '../records/index.ts';

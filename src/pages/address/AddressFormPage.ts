@@ -6,7 +6,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
-import { attachPosition } from '../../ui/forms/places.ts';
+import { attachPosition } from '../../ui/forms/placeBoxes.ts';
 import { attachRegion, regionRows } from '../../ui/forms/region.ts';
 import { setDestination } from '../../ui/records/destination.ts';
 import { toastError } from '../../ui/shell/toasts.ts';

@@ -1,4 +1,4 @@
-import { inUnits, lastReadBefore } from '../../hos/distance.ts';
+import { inUnits, lastReadBefore } from '../../hos/odometers.ts';
 import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
 

@@ -5,7 +5,7 @@ import { pictureField } from '../../ui/fields/PictureField.ts';
 import { textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { placed } from '../../ui/forms/places.ts';
+import { placed } from '../../ui/forms/placeBoxes.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 
 export class CommentFormPage extends LogEventPage<CommentLogEvent> {

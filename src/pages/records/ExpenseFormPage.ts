@@ -6,7 +6,7 @@ import { suggestingBox } from '../../ui/fields/SuggestingTextBox.ts';
 import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { formOf, heading, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { businessBox, placed } from '../../ui/forms/places.ts';
+import { businessBox, placed } from '../../ui/forms/placeBoxes.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 
 export class ExpenseFormPage extends LogEventPage<ExpenseLogEvent> {

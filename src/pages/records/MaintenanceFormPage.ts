@@ -5,7 +5,7 @@ import { offeredVehicles, truckAt, uuidsOf, vehicleSelect } from '../../ui/forms
 import { formOf, heading, orAbsent, picture, row } from '../../ui/forms/formOf.ts';
 import { latestReading, momentOf } from '../../ui/forms/hereAndNow.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { businessBox, placed } from '../../ui/forms/places.ts';
+import { businessBox, placed } from '../../ui/forms/placeBoxes.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 import { readingRow } from '../../ui/forms/units.ts';
 

@@ -6,7 +6,7 @@ import { numberBox, textBox } from '../../ui/fields/textBoxes.ts';
 import { loadSelect } from '../../ui/forms/choices.ts';
 import { formOf, picture, row } from '../../ui/forms/formOf.ts';
 import { LogEventPage } from '../../ui/forms/LogEventPage.ts';
-import { placed } from '../../ui/forms/places.ts';
+import { placed } from '../../ui/forms/placeBoxes.ts';
 import { timeRow } from '../../ui/forms/times.ts';
 
 const axles = ['axleOne', 'axleTwo', 'axleThree', 'axleFour', 'axleFive', 'axleSix', 'axleSeven'] as const;

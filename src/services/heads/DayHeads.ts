@@ -1,4 +1,4 @@
-import { inUnits } from '../../hos/distance.ts';
+import { inUnits } from '../../hos/odometers.ts';
 import { type DriverCodriver, DriverLog, IdGenerator, isBlank, latestVersions } from '../../records/index.ts';
 import type { Daos } from '../../store/daos.ts';
 import type { AppEvents } from '../events.ts';

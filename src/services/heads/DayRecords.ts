@@ -1,4 +1,4 @@
-import { type DistanceUnit, distanceDriven, odometerInUnits } from '../../hos/distance.ts';
+import { type DistanceUnit, distanceDriven, odometerInUnits } from '../../hos/odometers.ts';
 import { ruleSettings } from '../../hos/ruleSets.ts';
 import { CargoManifest, DriverCodriver, DriverLog, fullName, pairingsInForce } from '../../records/index.ts';
 import { joined } from '../../records/texts.ts';

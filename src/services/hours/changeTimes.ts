@@ -1,4 +1,3 @@
-import { lastRead, odometerInUnits } from '../../hos/distance.ts';
 import {
   type DutyEvent,
   inTimeOrder,
@@ -7,6 +6,7 @@ import {
   isResting,
   latestChangeTime,
 } from '../../hos/duty.ts';
+import { lastRead, odometerInUnits } from '../../hos/odometers.ts';
 import { roundedTimes } from '../../hos/recordChecks.ts';
 import type { Clock } from '../../platform/clock.ts';
 import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../../records/index.ts';

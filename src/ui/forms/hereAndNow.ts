@@ -1,5 +1,5 @@
-import { inUnits, lastRead, odometerInUnits } from '../../hos/distance.ts';
 import { latestChangeTime } from '../../hos/duty.ts';
+import { inUnits, lastRead, odometerInUnits } from '../../hos/odometers.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import { RegionTables } from '../../records/regions.ts';
 import { truncateToMinute } from '../../time/zones.ts';

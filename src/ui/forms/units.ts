@@ -1,4 +1,4 @@
-import { inUnits } from '../../hos/distance.ts';
+import { inUnits } from '../../hos/odometers.ts';
 import type { AppServices } from '../AppServices.ts';
 import { type NumberBox, numberBox } from '../fields/textBoxes.ts';
 import type { AnyForm } from './binding.ts';

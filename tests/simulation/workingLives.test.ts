@@ -7,9 +7,9 @@ import {
   isResting,
   minutesIn,
   stretches,
-} from '../../hos/duty.ts';
-import { nextViolation, timeLeft } from '../../hos/lookAhead.ts';
-import { Random } from '../../platform/testing/Random.ts';
+} from '../../src/hos/duty.ts';
+import { nextViolation, timeLeft } from '../../src/hos/lookAhead.ts';
+import { Random } from '../../src/platform/testing/Random.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
@@ -17,16 +17,16 @@ import {
   FuelLogEvent,
   latestFirst,
   Notification,
-} from '../../records/index.ts';
-import { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import { addReported, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
-import { DateManager } from '../../services/hours/DateManager.ts';
-import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
-import { toLogEvent } from '../../services/hours/notificationEvents.ts';
-import { RecapManager } from '../../services/hours/RecapManager.ts';
-import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
-import { NotificationManager } from '../../sync/NotificationManager.ts';
-import { formatInZone } from '../../time/formats.ts';
+} from '../../src/records/index.ts';
+import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
+import { addReported, timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
+import { DateManager } from '../../src/services/hours/DateManager.ts';
+import { HoursOfServiceManager } from '../../src/services/hours/HoursOfServiceManager.ts';
+import { toLogEvent } from '../../src/services/hours/notificationEvents.ts';
+import { RecapManager } from '../../src/services/hours/RecapManager.ts';
+import { driverUuid, event, TestPhone, zone } from '../../src/services/testing/phone.ts';
+import { NotificationManager } from '../../src/sync/NotificationManager.ts';
+import { formatInZone } from '../../src/time/formats.ts';
 import {
   dayMs,
   dayStartAfter,
@@ -34,10 +34,10 @@ import {
   minuteMs,
   startOfDayInZone,
   truncateToMinute,
-} from '../../time/zones.ts';
-import type { AppServices } from '../AppServices.ts';
-import { latestReading } from './hereAndNow.ts';
-import { timeOfNewRecord } from './proposedTimes.ts';
+} from '../../src/time/zones.ts';
+import type { AppServices } from '../../src/ui/AppServices.ts';
+import { latestReading } from '../../src/ui/forms/hereAndNow.ts';
+import { timeOfNewRecord } from '../../src/ui/forms/proposedTimes.ts';
 
 const regulations = ['USA 2014', 'USA 2012', 'Alaska 2012', 'Canada 2007'] as const;
 const resolutions = ['15 Minute', '1 Minute'] as const;

@@ -3,7 +3,7 @@ import { Random } from '../platform/testing/Random.ts';
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
-import { distanceDriven } from './distance.ts';
+import { distanceDriven } from './odometers.ts';
 
 const midnight = Date.UTC(2015, 5, 17);
 

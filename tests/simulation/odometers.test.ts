@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { inUnits } from '../../hos/distance.ts';
-import { Random } from '../../platform/testing/Random.ts';
-import { DriverVehicle, type DutyStatus, DutyStatusLogEvent } from '../../records/index.ts';
-import { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import { DriverLogCache } from '../../services/heads/DriverLogCache.ts';
-import { timeOfNewStatus } from '../../services/hours/changeTimes.ts';
-import { DateManager } from '../../services/hours/DateManager.ts';
-import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
-import { driverUuid, event, TestPhone, zone } from '../../services/testing/phone.ts';
-import { formatInZone } from '../../time/formats.ts';
-import { hourMs, minuteMs } from '../../time/zones.ts';
-import type { AppServices } from '../../ui/AppServices.ts';
-import { latestReading } from '../../ui/forms/hereAndNow.ts';
-import { odometerQuestion } from './neighbours.ts';
+import { inUnits } from '../../src/hos/odometers.ts';
+import { odometerQuestion } from '../../src/pages/duty/neighbours.ts';
+import { Random } from '../../src/platform/testing/Random.ts';
+import { DriverVehicle, type DutyStatus, DutyStatusLogEvent } from '../../src/records/index.ts';
+import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
+import { DriverLogCache } from '../../src/services/heads/DriverLogCache.ts';
+import { timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
+import { DateManager } from '../../src/services/hours/DateManager.ts';
+import { HoursOfServiceManager } from '../../src/services/hours/HoursOfServiceManager.ts';
+import { driverUuid, event, TestPhone, zone } from '../../src/services/testing/phone.ts';
+import { formatInZone } from '../../src/time/formats.ts';
+import { hourMs, minuteMs } from '../../src/time/zones.ts';
+import type { AppServices } from '../../src/ui/AppServices.ts';
+import { latestReading } from '../../src/ui/forms/hereAndNow.ts';
 
 interface Habits {
   /** How often he types what the odometer says. Otherwise he leaves what the form proposes. */
