@@ -310,6 +310,7 @@ test('it goes on by itself every half hour, but not without a connection', () =>
   expect(sync.needsExecuted()).toBe(true);
 
   sync.execute();
+  answerAll();
   // The phone's clock was a day ahead, and is set right.
   phone.clock.advance(-86_400_000);
   expect(sync.needsExecuted()).toBe(true);
@@ -319,6 +320,27 @@ describe('after a full synchronisation the next one is due', () => {
   const cases: [minutes: number, when: string, happens: () => void][] = [
     [30, 'the server could tell of all changes', () => {}],
     [5, 'it has forgotten the phone meanwhile', () => Object.assign(phone.remote, { session: 'evening' })],
+    [
+      30,
+      'it had forgotten the phone before',
+      () => {
+        sync.syncAll();
+        pause();
+        phone.remote.session = 'evening';
+        answerAll();
+      },
+    ],
+    [
+      5,
+      'it forgot the phone on the way, in its sleep',
+      () => {
+        sync.syncAll();
+        pause();
+        phone.remote.next('coldSync').reply([]);
+        phone.remote.session = 'evening';
+        answerAll();
+      },
+    ],
     [30, 'it can’t be reached', () => Object.assign(phone.remote, { session: null })],
     [
       5,
@@ -394,10 +416,25 @@ describe('what a lost line has kept from its turn has it soon, without all that 
     pause();
     loseLine();
     minute();
+    // The phone may be earlier than the line.
+    phone.remote.session = null;
     sync.execute();
+    phone.remote.session = 'morning';
     expect(answerAll().sort()).toEqual(allTypes.slice(15).sort());
     expect(phone.toCome.isAnything).toBe(false);
     expect(minutesToNextTry()).toBe(29 - minutes);
+  });
+
+  test('and once, however often it has changed meanwhile', () => {
+    sync.syncAll();
+    answerAll();
+    for (let change = 0; change < 3; change++) {
+      for (const type of [LogEvent, DriverLog]) require(type);
+      pause();
+      loseLine();
+    }
+    sync.execute();
+    expect(answerAll().sort()).toEqual(['DriverLog', 'LogEvent']);
   });
 });
 

@@ -53,51 +53,50 @@ const catchUpInterval = 5 * minuteMs;
 /** The tasks are asked at each full minute, and the driver may have just cancelled. */
 const shortestRest = minuteMs / 2;
 
-/** Everything from the first request for a synchronisation until there is nothing left to do. */
+/** A type with all its items, or the one at which a run has failed. */
+type Turn = SyncType | SyncQueueItem;
+
+/** From the first request for a synchronisation until there is nothing left to do, or a failure. */
 interface Run {
   /** The item most recently begun; its end is followed by a pause. */
   current: SyncQueueItem | null;
   isWorking: boolean;
-  /** Whether everything is exchanged, and not only what has changed. */
-  isFull: boolean;
   /** The server has answered, and the driver waits for his log all the same: another try will hardly change that. */
   isInVain: boolean;
   /** The server doesn't know the driver, and may say so about every item: once is enough to tell. */
   isRefused: boolean;
-  /** Of which types something had not had its turn when the run failed. */
-  left: readonly RecordClass[];
 }
 
 const placeOf = (item: SyncQueueItem) =>
   syncTypes.findIndex(({ entityType }) => entityType === item.entityType);
 
 /**
- * Decides which records are exchanged with the server, and when: one item at a time, what the driver has just changed
- * before what only gets its turn. A run ends when there is nothing left, when it fails or when it is cancelled; whatever
- * is still heard of it then concerns no later one.
+ * Decides which records are exchanged with the server, and when. What has changed goes at once; everything has its turn each
+ * half hour, or soon after the server may have announced something that nobody heard. What a lost line keeps from its turn
+ * has it with the next run. A type at which a run has failed comes last, or whatever is behind it would never have its turn.
+ *
+ * One item is exchanged at a time. Whatever is still heard of a run after its end concerns no later one.
  */
 export class SyncManager implements RepeatingTask {
   readonly name = 'SyncRepeatingTask';
   readonly #with: SyncSurroundings;
   readonly #dataSync: DataSync;
   readonly #types = new Map(syncTypes.map((type) => [type.entityType.type, type]));
-  #typeQueue: SyncType[] = [];
+  /** What has changed, and the items of the type whose turn it is. */
   #itemQueue: SyncQueueItem[] = [];
+  /** What only gets its turn. Between two runs, it is what a failure has left. */
+  #typeQueue: Turn[] = [];
+  /** Whether everything is exchanged once both are empty, and not only what has changed. */
+  #isFull = false;
   #run: Run | null = null;
-  #failureShown = false;
-  #lastSyncAll = 0;
-  #lastFullEnd = 0;
-  /** In which everything had its turn last. What the server announces in it is heard. */
-  #heardSession: string | null = null;
-  /**
-   * Types at which a run has failed, the latest last. So they are exchanged, too, or whatever comes after one of them would
-   * never have its turn.
-   */
+  /** Types at which a run has failed, the latest last. */
   readonly #failed = new Set<RecordClass>();
-  /** Types that a failure has kept from their turn. */
-  readonly #missed = new Set<RecordClass>();
-  /** Whether they are what a lost line has left of a full synchronisation. */
-  #isCutOff = false;
+  #failureShown = false;
+  /** When everything was asked for last. */
+  #lastSyncAll = 0;
+  /** In which the server answered first after that: what it has announced there since, the phone has heard. */
+  #heardSession: string | null = null;
+  #lastFullEnd = 0;
   /** Full synchronisations in a row that were in vain. */
   #vainRuns = 0;
 
@@ -146,7 +145,7 @@ export class SyncManager implements RepeatingTask {
   isSyncInProgress(): boolean {
     const parts = [this.#dataSync.isInProgress, this.#itemQueue.length > 0, this.#typeQueue.length > 0];
     console.info(`isSyncInProgress() ? ${parts.join(', ')}`);
-    return parts.includes(true);
+    return this.#run !== null && parts.includes(true);
   }
 
   /** Exchanges everything. */
@@ -156,49 +155,52 @@ export class SyncManager implements RepeatingTask {
       this.#handleSyncFailure('L3');
       return;
     }
+    if (!this.#run) this.#typeQueue = [];
     if (this.#typeQueue.length >= 2 * syncTypes.length) return;
-    this.#queue(syncTypes);
+    this.#typeQueue.push(...this.#inTurn(syncTypes));
+    this.#isFull = true;
+    this.#heardSession = null;
     this.#lastSyncAll = clock.now();
     keys.putLong('SyncManager.lastSyncAll', this.#lastSyncAll);
-    this.#begin(true);
+    this.#begin();
   }
 
   /** Those at which a run has failed come last. */
-  #queue(types: readonly SyncType[]): void {
+  #inTurn(types: readonly SyncType[]): SyncType[] {
     const failed = [...this.#failed];
     const place = ({ entityType }: SyncType) => failed.indexOf(entityType);
-    this.#typeQueue.push(...types.toSorted((a, b) => place(a) - place(b)));
-    this.#forgetMissed();
-  }
-
-  #forgetMissed(): void {
-    this.#missed.clear();
-    this.#isCutOff = false;
+    return types.toSorted((a, b) => place(a) - place(b));
   }
 
   /** The driver doesn't want to wait, or signs out. */
   cancel(): void {
     if (this.#run) this.#end();
+    this.#typeQueue = [];
+    this.#isFull = false;
     this.#vainRuns = 0;
-    this.#forgetMissed();
   }
 
   /** Due every 30 minutes, sooner where the phone is behind, and every minute while the driver waits for his log. */
   needsExecuted(): boolean {
     const { clock, remote, toCome } = this.#with;
-    if (!this.#run && toCome.isAnything) {
+    if (this.#run) return false;
+    if (toCome.isAnything) {
       const pause = Math.min(minuteMs * 2 ** Math.max(0, this.#vainRuns - 1), syncInterval);
       return hasPassed(pause - shortestRest, this.#lastFullEnd, clock.now());
     }
-    const lacksSome = this.#missed.size > 0 && remote.session !== null;
-    const isBehind = !this.#run && (this.#isNewSession() || lacksSome);
+    const isBehind = this.#hasMissedNews || (this.#hasRest && remote.session !== null);
     return hasPassed(isBehind ? catchUpInterval : syncInterval, this.#lastSyncAll, clock.now());
   }
 
   /** What was announced between two sessions, nobody has heard. */
-  #isNewSession(): boolean {
+  get #hasMissedNews(): boolean {
     const { session } = this.#with.remote;
     return session !== null && session !== this.#heardSession;
+  }
+
+  /** Late answers may have left nothing to ask of a full synchronisation but its end. */
+  get #hasRest(): boolean {
+    return this.#isFull || this.#typeQueue.length > 0;
   }
 
   execute(): void {
@@ -206,22 +208,17 @@ export class SyncManager implements RepeatingTask {
     if (!remote.isOnline()) return;
     remote.call('getUser', [], (user) => {
       if (user?.isAnonymous) account.reLogin();
-      else if (!this.#syncMissed()) this.syncAll();
+      else if (this.#isRestEnough()) this.#begin();
+      else this.syncAll();
       console.info(`Running data sync for user : ${user?.name}`);
     });
   }
 
-  /** Returns whether that is enough for now. Over a bad line, everything would never come to its end. */
-  #syncMissed(): boolean {
+  /** Whether to go on where the last run failed. Over a bad line, everything would never come to its end. */
+  #isRestEnough(): boolean {
     const { clock, toCome } = this.#with;
-    const isFull = toCome.isAnything;
-    const isEnough = isFull
-      ? this.#isCutOff
-      : this.#missed.size > 0 && !hasPassed(syncInterval, this.#lastSyncAll, clock.now());
-    if (!isEnough || this.#isNewSession()) return false;
-    this.#queue(syncTypes.filter(({ entityType }) => this.#missed.has(entityType)));
-    this.#begin(isFull);
-    return true;
+    const isAllDue = !toCome.isAnything && hasPassed(syncInterval, this.#lastSyncAll, clock.now());
+    return this.#hasRest && !this.#hasMissedNews && !isAllDue;
   }
 
   #onSyncRequired(entityTypeName: string): void {
@@ -234,22 +231,13 @@ export class SyncManager implements RepeatingTask {
     this.#begin();
   }
 
-  #begin(isFull = false): void {
+  #begin(): void {
     this.#with.events.fire('SyncStart');
-    const run = this.#run ?? {
-      current: null,
-      isWorking: false,
-      isFull: false,
-      isInVain: false,
-      isRefused: false,
-      left: [],
-    };
-    run.isFull ||= isFull;
     if (!this.#run) {
-      this.#run = run;
-      this.#watch(run);
+      this.#run = { current: null, isWorking: false, isInVain: false, isRefused: false };
+      this.#watch(this.#run);
     }
-    if (!run.current) this.#poke(run);
+    if (!this.#run.current) this.#poke(this.#run);
   }
 
   #poke(run: Run): void {
@@ -260,17 +248,16 @@ export class SyncManager implements RepeatingTask {
 
   #processNext(run: Run): void {
     const { account, events, remote } = this.#with;
-    if (run.isFull) this.#heardSession = remote.session ?? this.#heardSession;
     while (this.#itemQueue.length === 0 && this.#typeQueue.length > 0) {
-      const type = this.#typeQueue.shift() as SyncType;
+      const next = this.#typeQueue.shift() as Turn;
       try {
-        this.#itemQueue.push(...type.createQueueItems(this.#with));
+        this.#itemQueue.push(...('queryName' in next ? [next] : next.createQueueItems(this.#with)));
       } catch (error) {
-        console.error(`Nothing can be asked of the server about ${simpleName(type.entityType)}s.`, error);
+        console.error(`Nothing can be asked of the server about ${simpleName(next.entityType)}s.`, error);
       }
     }
     if (this.#itemQueue.length === 0) {
-      this.#complete(run);
+      this.#complete();
       return;
     }
     if (!remote.isOnline()) {
@@ -294,16 +281,14 @@ export class SyncManager implements RepeatingTask {
   }
 
   /** Also told when the answer to an exchange comes that was given up. */
-  #onExchanged(
-    run: Run,
-    { entityType }: SyncQueueItem,
-    { error, isIncomplete, isUnsettled }: ExchangeEnd,
-  ): void {
+  #onExchanged(run: Run, item: SyncQueueItem, { error, isIncomplete, isUnsettled }: ExchangeEnd): void {
+    const { entityType } = item;
     const isPresent = this.#run === run;
     const part = awaitedParts.get(entityType.type);
+    if (isPresent && this.#isFull && !run.isRefused) this.#heardSession ??= this.#with.remote.session;
     if (!error) {
       this.#failed.delete(entityType);
-      if (!run.left.includes(entityType)) this.#missed.delete(entityType);
+      this.#typeQueue = this.#typeQueue.filter((waiting) => waiting !== item);
     }
     if (error) this.#onError(error, isPresent ? run : null);
     else if (isIncomplete) this.#onIncomplete(isPresent ? run : null);
@@ -330,7 +315,8 @@ export class SyncManager implements RepeatingTask {
     if (isUnauthenticated) {
       if (!run.isRefused) this.#showSyncFailure();
       run.isRefused = true;
-      if (run.current) this.#missed.add(run.current.entityType);
+      // Everything is asked for again soon.
+      this.#heardSession = null;
     } else if (error instanceof ServerError && error.type === errorTypes.NullPointerException) {
       // The item is passed over without a word, but "Sync complete!" would be untrue.
       this.#failureShown = true;
@@ -358,47 +344,53 @@ export class SyncManager implements RepeatingTask {
   #handleSyncFailure(code: string): void {
     console.info(`handleSyncFailure() was called... [${code}].`);
     this.#showSyncFailure();
-    if (this.#run?.current) this.#noteFailure(this.#run, this.#run.current);
-    this.#end();
+    this.#end(this.#restOfFailure());
   }
 
-  #noteFailure(run: Run, { entityType }: SyncQueueItem): void {
-    const { isFull } = run;
-    const left = [...this.#itemQueue, ...this.#typeQueue].map((one) => one.entityType);
-    run.left = left;
+  /** Notes at which type the run has failed. Returns what the next one goes on with, each type once. */
+  #restOfFailure(): Turn[] {
+    const left = new Set([...this.#itemQueue, ...this.#typeQueue].map(({ entityType }) => entityType));
+    const item = this.#run?.isWorking ? this.#run.current : null;
     const isOfServer = this.#with.remote.session !== null;
-    const isLasting = isOfServer && this.#failed.has(entityType);
+    const isLasting = isOfServer && item !== null && this.#failed.has(item.entityType);
+    if (item) {
+      this.#failed.delete(item.entityType);
+      this.#failed.add(item.entityType);
+    }
     // Nobody can wait for what the server breaks at each time. All the rest has had its turn by then.
-    if (isFull && isLasting && left.every((type) => this.#failed.has(type))) this.#noteContact(isFull);
-    this.#failed.delete(entityType);
-    this.#failed.add(entityType);
-    // A server in trouble is left alone.
-    if (isFull && isOfServer) return;
-    this.#isCutOff ||= isFull;
-    for (const type of isLasting ? left : [...left, entityType]) this.#missed.add(type);
+    if (this.#isFull && isLasting && [...left].every((type) => this.#failed.has(type))) this.#noteContact();
+    // A server in trouble is left alone until everything is due again.
+    if (this.#isFull && isOfServer) {
+      this.#heardSession = this.#with.remote.session;
+      return [];
+    }
+    const rest = this.#inTurn(syncTypes.filter(({ entityType }) => left.has(entityType)));
+    return item === null || isLasting || left.has(item.entityType) ? rest : [...rest, item];
   }
 
-  #complete({ isFull }: Run): void {
-    this.#noteContact(isFull);
+  #complete(): void {
+    this.#noteContact();
     this.#end();
     if (!this.#failureShown) this.#with.toastSuccess('Sync complete!');
     this.#failureShown = false;
   }
 
   /** The phone has what the server can tell. */
-  #noteContact(isFull: boolean): void {
+  #noteContact(): void {
     const { clock, keys, toCome } = this.#with;
-    if (isFull && this.#missed.size === 0) toCome.hasCome('rest');
+    if (this.#isFull && !this.#run?.isRefused) toCome.hasCome('rest');
     keys.putLong('SyncManager.lastSyncComplete', clock.now());
   }
 
-  #end(): void {
-    if (this.#run?.isFull) {
+  #end(rest: Turn[] = []): void {
+    if (this.#isFull) {
       this.#lastFullEnd = this.#with.clock.now();
-      this.#vainRuns = this.#run.isInVain ? this.#vainRuns + 1 : 0;
+      this.#vainRuns = this.#run?.isInVain ? this.#vainRuns + 1 : 0;
     }
-    this.#typeQueue = [];
     this.#itemQueue = [];
+    this.#typeQueue = rest;
+    // Only after a sign-in does anybody wait for the end of it all.
+    this.#isFull &&= rest.length > 0 && this.#with.toCome.isAnything;
     this.#run = null;
     this.#dataSync.giveUp();
     this.#with.events.fire('SyncComplete');
