@@ -6,6 +6,7 @@ import {
   constant,
   date,
   goesWith,
+  identifier,
   initially,
   instant,
   long,
@@ -60,6 +61,16 @@ export class DriverRegistration extends record('com.kovrelin.transportation.asse
   ...person,
   agreedToTerms,
   phone: text(),
+}) {}
+
+/** The signed-in user. */
+export class LocalUser extends record('com.kovrelin.transportation.driver.client.LocalUser', {
+  accountId: text(identifier),
+  email: text(),
+  password: text(secret),
+  token: text(secret),
+  firstName: text(),
+  lastName: text(),
 }) {}
 
 /** A driver's grant to another account, a carrier's or a co-driver's; open while it has no end. */

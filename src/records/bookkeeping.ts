@@ -10,20 +10,9 @@ import {
   int,
   notSent,
   record,
-  secret,
   sentAs,
   text,
 } from './record.ts';
-
-/** The signed-in user. */
-export class LocalUser extends record('com.kovrelin.transportation.driver.client.LocalUser', {
-  accountId: text(identifier),
-  email: text(),
-  password: text(secret),
-  token: text(secret),
-  firstName: text(),
-  lastName: text(),
-}) {}
 
 /** How the exchange of one record type with the server went; it stays on the phone. */
 export class SyncLog extends record('com.kovrelin.transportation.driver.client.sync.SyncLog', {
