@@ -18,7 +18,6 @@ import type { PageHost } from './PageHost.ts';
 import { runAll } from './runAll.ts';
 import { showSyncStatus } from './SyncStatus.ts';
 
-const fiveMinutes = 300_000;
 /** The first page has drawn itself behind the splash screen by then. */
 const splashTime = 1200;
 
@@ -113,7 +112,7 @@ export class DriverApp {
   #onResume(): void {
     const { account, location, tasks } = this.app;
     runAll({
-      'ask for a position': () => location.requestPosition(fiveMinutes),
+      'ask for a position': () => location.requestPosition(),
       'sign in again': () => account.reLogin(),
       'refresh the location': () => location.refreshLocation(),
       'hide the splash screen': hideSplashScreen,

@@ -7,7 +7,7 @@ import {
 import { type Address, Location } from '../records/places.ts';
 import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
-import { hasPassed } from '../time/zones.ts';
+import { hasPassed, minuteMs } from '../time/zones.ts';
 import { BackgroundGeolocation, type TrackingSurroundings } from './BackgroundGeolocation.ts';
 import { distanceMeters } from './distance.ts';
 import { GoogleGeocoder } from './GoogleGeocoder.ts';
@@ -27,7 +27,7 @@ export interface LocationSurroundings extends TrackingSurroundings {
   readonly toastError: (message: string) => void;
 }
 
-const fiveMinutes = 300_000;
+const fiveMinutes = 5 * minuteMs;
 const positionTimeout = 30_000;
 const lowBattery = 20;
 /** Further than this from the last position, another street address is asked for. */
@@ -68,7 +68,7 @@ export class LocationManager {
   }
 
   /** Asks the phone once where it is; a position it knows may be `maximumAge` ms old. */
-  async requestPosition(maximumAge: number): Promise<void> {
+  async requestPosition(maximumAge = fiveMinutes): Promise<void> {
     const { percent, pluggedIn } = this.#battery;
     const highAccuracy = percent > lowBattery || pluggedIn;
     let position: Position;
@@ -107,7 +107,7 @@ export class LocationManager {
     name: 'LocationRepeatingTask',
     needsExecuted: () =>
       this.#battery.pluggedIn || hasPassed(fiveMinutes, this.#lastPositionTime, this.#with.clock.now()),
-    execute: () => this.requestPosition(fiveMinutes),
+    execute: () => this.requestPosition(),
   };
 
   #onPosition({ timestamp, coords }: Position): void {

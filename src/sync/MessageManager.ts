@@ -9,7 +9,7 @@ import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
 import type { Daos } from '../store/daos.ts';
 import type { Stores } from '../store/unsentRecords.ts';
-import { hasPassed } from '../time/zones.ts';
+import { hasPassed, minuteMs } from '../time/zones.ts';
 import { accountTopic, errorTypes, isUnauthenticated, type Message, ServerError } from '../wire/index.ts';
 import { type ReceiverSurroundings, receiveAssetCommand } from './SyncMessageReceiver.ts';
 
@@ -36,7 +36,7 @@ const busReports: Readonly<Record<BusState, string>> = {
   online: 'BUS CONNECTED CALLLED',
   offline: 'BUS DIS-CONNECTED CALLLED',
 };
-const fetchInterval = 900_000;
+const fetchInterval = 15 * minuteMs;
 const firstFetchCount = 20;
 
 /**

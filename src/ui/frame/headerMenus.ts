@@ -7,8 +7,6 @@ export interface MenuItem extends SheetItem {
   choose(): void;
 }
 
-const fiveMinutes = 300_000;
-
 /** With "Logging: Manual" the driver wants none. */
 export const offersSuggestions = ({ settings }: AppServices) =>
   settings.getSetting('automatic.logging') !== 'Manual';
@@ -26,7 +24,7 @@ export function headerMenu(app: AppServices, owner: Owner): MenuItem[] {
     {
       text: 'Refresh Location',
       icon: 'current-location',
-      choose: () => location.requestPosition(fiveMinutes),
+      choose: () => location.requestPosition(),
     },
     { text: 'Sign out', icon: 'logout', choose: () => confirmSignOut(owner, account) },
   ];
