@@ -86,8 +86,7 @@ export const either = join((tests) => tests.reduce(any));
 export const within = <A extends string>(time: A) => all(atMost(time, 'endDate'), atLeast(time, 'startDate'));
 
 /**
- * Begun in the window, ended in it, or still open. What began before the window and ended after it is not found. Callers
- * bind the same window twice.
+ * Begun in the window, ended in it, or still open. What began before the window and ended after it is not found.
  */
 export const spanning = <S extends string, E extends string>(start: S, end: E) =>
   either(
@@ -95,6 +94,14 @@ export const spanning = <S extends string, E extends string>(start: S, end: E) =
     all(atMost(end, 'endDateTwo'), atLeast(end, 'startDateTwo')),
     isNull(end),
   );
+
+/** What `spanning` asks for. */
+export const bothIn = (start: number, end: number) => ({
+  startDateOne: start,
+  endDateOne: end,
+  startDateTwo: start,
+  endDateTwo: end,
+});
 
 /** Begun by the end of the window and not ended before its start. */
 export const active = <S extends string, E extends string>(start: S, end: E) =>

@@ -25,14 +25,7 @@ import {
 } from '../records/index.ts';
 import { EntityDao } from './EntityDao.ts';
 import type { EntityStore } from './EntityStore.ts';
-
-/** The same window for the start and the end of what spans a time. */
-const bothIn = (start: number, end: number) => ({
-  startDateOne: start,
-  endDateOne: end,
-  startDateTwo: start,
-  endDateTwo: end,
-});
+import { bothIn } from './NamedQuery.ts';
 
 /** Leaves a line about a failure, which still reaches the caller: an empty list would pass for "no trips". */
 function logged<A extends unknown[], R>(line: string, find: (...given: A) => R): (...given: A) => R {

@@ -2,7 +2,7 @@ import { Driver, DriverAuthorization, type RecordClass } from '../records/index.
 import type { AccountService } from '../services/AccountService.ts';
 import type { LogCache } from '../services/cache/LogCache.ts';
 import type { DateManager } from '../services/hours/DateManager.ts';
-import type { Values } from '../store/NamedQuery.ts';
+import { bothIn, type Values } from '../store/NamedQuery.ts';
 import { namedQuery, type ParametersOf, type QueryName } from '../store/namedQueries.ts';
 
 /** One exchange with the server: about the records that a named query finds. */
@@ -71,13 +71,7 @@ function days({ cache, dates }: SyncTypeSurroundings, ahead = 1) {
 /** For what has a beginning and an end. */
 function spanOfDriver(here: SyncTypeSurroundings, ahead = 1) {
   const { startDate, endDate } = days(here, ahead);
-  return {
-    startDateOne: startDate,
-    endDateOne: endDate,
-    startDateTwo: startDate,
-    endDateTwo: endDate,
-    driverUuid: here.account.driverUuid(),
-  };
+  return { ...bothIn(startDate, endDate), driverUuid: here.account.driverUuid() };
 }
 
 /** In the order of a full synchronisation: an account's assets can only be asked for when the account is known. */
