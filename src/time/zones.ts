@@ -17,6 +17,10 @@ export const hasPassed = (pauseMs: number, start: number, now: number): boolean 
 /** The start of the minute that holds the instant. */
 export const truncateToMinute = (instant: number): number => Math.floor(instant / minuteMs) * minuteMs;
 
+/** What has no time shares its minute with nothing. */
+export const isSameMinute = (a: number | null, b: number | null): boolean =>
+  a !== null && b !== null && truncateToMinute(a) === truncateToMinute(b);
+
 export function deviceZone(): string {
   return new Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

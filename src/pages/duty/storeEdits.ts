@@ -5,7 +5,7 @@ import { IdGenerator, isBlank, originOf, RegionTables } from '../../records/inde
 import type { AccountService } from '../../services/AccountService.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
 import type { DriverSettingManager } from '../../services/DriverSettingManager.ts';
-import { truncateToMinute } from '../../time/zones.ts';
+import { isSameMinute, truncateToMinute } from '../../time/zones.ts';
 
 interface Surroundings {
   readonly account: Pick<AccountService, 'driverUuid'>;
@@ -23,9 +23,7 @@ export const findIncomplete = (edits: DayEdits): DutyEvent | null =>
 /** The first of the driver's changes that shares its minute with another change of the day. */
 export function findDuplicate(edits: DayEdits): DutyEvent | null {
   const hasTwin = (event: DutyEvent) =>
-    edits.editedEvents.some(
-      (other) => other !== event && truncateToMinute(other.time) === truncateToMinute(event.time),
-    );
+    edits.editedEvents.some((other) => other !== event && isSameMinute(other.time, event.time));
   return edits.unsavedEvents.find(hasTwin) ?? null;
 }
 

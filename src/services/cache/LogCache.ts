@@ -31,11 +31,8 @@ import {
   VehicleIssue,
 } from '../../records/index.ts';
 import { compareNames } from '../../records/texts.ts';
-import { dateInZone, endOfDayInZone, minuteMs, startOfDayInZone, type ZoneId } from '../../time/zones.ts';
+import { dateInZone, endOfDayInZone, isSameMinute, startOfDayInZone, type ZoneId } from '../../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
-
-const isSameMinute = (a: number | null, b: number | null) =>
-  a !== null && b !== null && Math.trunc(a / minuteMs) === Math.trunc(b / minuteMs);
 
 /** What is missing equals nothing. */
 const isSame = (a: string | null, b: string | null) => a !== null && a === b;
