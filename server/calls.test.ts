@@ -263,9 +263,15 @@ describe('messages', () => {
     const latestReadAt = async () =>
       (await phone.call('getMessagesForDrivers', [rowOfAnn], 0, 1))?.map(({ timeViewed }) => timeViewed);
     expect(await latestReadAt()).toEqual([null]);
-    const read = posts.map((post) => Object.assign(post.copy(), { timeViewed: 4711 }));
-    await phone.call('markAsRead', read);
-    expect(await latestReadAt()).toEqual([4711]);
+    const timeViewed = clock.now() - minute;
+    await phone.call(
+      'markAsRead',
+      posts.map((one) => Object.assign(one.copy(), { timeViewed })),
+    );
+    expect(await latestReadAt()).toEqual([timeViewed]);
+    // The driver's other phone has them, and counts them as new.
+    const news = await phone.call('getNewMessagesForDrivers', [rowOfAnn], posts[0]?.time ?? 0);
+    expect(news).toMatchObject([{ id: posts[0]?.id, timeViewed }]);
   });
 });
 

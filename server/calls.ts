@@ -126,8 +126,11 @@ export const driversCalls: Calls<DriverVisit, DriversCall> = {
 
   getMessagesForDrivers: (visit, uuids, index, count) =>
     postsOf(visit, uuids).slice(index ?? 0, (index ?? 0) + (count ?? 0)),
-  getNewMessagesForDrivers: (visit, uuids, time) =>
-    postsOf(visit, uuids).filter((post) => (post.time ?? 0) > (time ?? 0)),
+  // Also those that were read since, perhaps on another phone.
+  getNewMessagesForDrivers: (visit, uuids, since) =>
+    postsOf(visit, uuids).filter(
+      ({ time, timeViewed }) => Math.max(time ?? 0, timeViewed ?? 0) > (since ?? 0),
+    ),
   postMessage(visit, post) {
     if (!post) throw invalid('A message is needed.');
     return postMessage(visit, post);

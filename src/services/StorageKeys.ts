@@ -57,6 +57,9 @@ export class StorageKeys {
   addToInteger(key: CounterKey, amount: number): void {
     this.putInteger(key, (this.getInteger(key) ?? 0) + amount);
   }
+  limitInteger(key: CounterKey, most: number): void {
+    this.putInteger(key, Math.min(this.getInteger(key) ?? 0, most));
+  }
 
   getLong(key: TimeKey): number | null {
     return this.#read(key, /^-?\d+$/);

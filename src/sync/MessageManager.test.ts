@@ -137,6 +137,19 @@ describe('messages', () => {
     expect([unread(), phone.told.length]).toEqual([2, 2]);
   });
 
+  test('that the driver has read on another phone are new no longer', () => {
+    const fetch = (...posts: MessagePost[]) => {
+      messages.fetchMessages();
+      phone.remote.asked.splice(0).forEach(({ reply }) => void reply(posts));
+    };
+    fetch(post(1), post(2), post(3, { assetUuid: 'Eve' }));
+    phone.listen('NewMessagePosts');
+    fetch(post(1, { timeViewed: 9 }), post(2, { timeViewed: 9 }));
+    fetch(post(1, { timeViewed: 9 }), post(2, { timeViewed: 9 }));
+    expect([unread(), unread('Max'), unread('Eve')]).toEqual([1, 0, 1]);
+    expect(phone.told).toEqual(['NewMessagePosts']);
+  });
+
   test('come at once for a driver who has just signed in', () => {
     bus.tell('state', 'online');
     const isDue = () => messages.needsExecuted();

@@ -226,6 +226,9 @@ export class MessageManager implements RepeatingTask {
     const { daos, events, keys } = this.#with;
     console.info(`Returned: ${posts.length} messages...`);
     const isNew = posts.some(({ id }) => daos.MessagePost.find(id) === null);
+    const isUnread = (post: MessagePost | null) =>
+      post !== null && post.timeViewed === null && uuids.includes(post.recipientUuid);
+    const readElsewhere = posts.filter((post) => !isUnread(post) && isUnread(daos.MessagePost.find(post.id)));
     for (const post of posts) {
       try {
         this.#store(post);
@@ -236,10 +239,7 @@ export class MessageManager implements RepeatingTask {
     // The answer to a later request may have come first, and has counted the same posts.
     const lastTime = keys.getLong('last.message.time') ?? 0;
     const counted = lastTime > since ? lastTime : Number.NEGATIVE_INFINITY;
-    const unread = posts.filter(
-      ({ recipientUuid, time, timeViewed }) =>
-        timeViewed === null && uuids.includes(recipientUuid) && (time ?? 0) > counted,
-    );
+    const unread = posts.filter((post) => isUnread(post) && (post.time ?? 0) > counted);
     const newestTime = Math.max(lastTime, ...posts.map(({ time }) => time ?? 0));
     if (newestTime > lastTime) keys.putLong('last.message.time', newestTime);
     if (unread.length > 0) {
@@ -247,8 +247,20 @@ export class MessageManager implements RepeatingTask {
       keys.addToInteger('new.message.posts.count', unread.length);
       for (const { assetUuid } of unread) keys.addToInteger(`new.message.posts.count.${assetUuid}`, 1);
     }
-    // The driver may have written on another phone.
-    if (isNew) events.fire('NewMessagePosts', { posts });
+    if (readElsewhere.length > 0)
+      this.#forgetRead(readElsewhere, daos.MessagePost.findAll().filter(isUnread));
+    // The driver may have written on another phone, or read there.
+    if (isNew || readElsewhere.length > 0) events.fire('NewMessagePosts', { posts });
+  }
+
+  /** Nothing counts more messages than are left unread. */
+  #forgetRead(read: readonly MessagePost[], left: readonly MessagePost[]): void {
+    const { keys } = this.#with;
+    keys.limitInteger('new.message.posts.count', left.length);
+    for (const sender of new Set(read.map(({ assetUuid }) => assetUuid))) {
+      const ofSender = left.filter(({ assetUuid }) => assetUuid === sender);
+      keys.limitInteger(`new.message.posts.count.${sender}`, ofSender.length);
+    }
   }
 
   /** The driver has opened that person's messages. */
