@@ -21,6 +21,8 @@ test('the records of a selected status are those until the next one, or until th
   expect(records(earlier)).toEqual(['20 08:00']);
   expect(records(later)).toEqual(['20 23:59', '20 12:00']);
   expect(records(event(DutyStatusLogEvent))).toBeUndefined();
+  // Its time has been changed, but not stored yet.
+  expect(records(Object.assign(earlier.copy(), { time: at('20 07:00') }))).toEqual(['20 08:00', '20 07:00']);
 });
 
 test('the driver writes to whom he chose last', () => {

@@ -121,7 +121,7 @@ export class SelectedDutyStatusEvent {
     return this.shown.events?.find(({ id }) => id !== null && id === event.id) ?? null;
   }
 
-  /** What was recorded while the selected status lasted; null when that isn't known. */
+  /** What was recorded while the selected status lasted, from its time in the form on; null when that isn't known. */
   recordsOfSelected(): LogEvent[] | null {
     const { events } = this.shown;
     if (!events) return null;
@@ -132,7 +132,7 @@ export class SelectedDutyStatusEvent {
     }
     const next = events[events.indexOf(found) + 1];
     const end = next ? (next.time ?? 0) - 1 : this.dates.selectedDayEnd();
-    return this.cache.nonDutyEventsInRange(found.time ?? 0, end);
+    return this.cache.nonDutyEventsInRange(this.#selected?.time ?? 0, end);
   }
 }
 
