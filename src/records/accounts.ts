@@ -2,6 +2,7 @@ import { email, isTrue, minLength, notNull, pattern } from './constraints.ts';
 import { enumeration } from './enumeration.ts';
 import {
   bool,
+  bytes,
   clearedWhenMissing,
   constant,
   date,
@@ -121,3 +122,12 @@ export class DriverSyncAuthorization extends record(
     this.dataTypeDisplayName = name;
   }
 }
+
+/** A file that is held for an account. */
+export class ReportFile extends record('com.kovrelin.transportation.assets.data.ReportFile', {
+  id: long(),
+  timestamp: instant(notNull()),
+  name: text(notNull()),
+  accountId: text(notNull()),
+  fileData: bytes(notNull()),
+}) {}

@@ -8,7 +8,7 @@ export * from './costEvents.ts';
 export * from './DefaultViolationMessage.ts';
 export * from './DriverLog.ts';
 export * from './DutyStatusLogEvent.ts';
-export * from './files.ts';
+export * from './images.ts';
 export * from './LogEvent.ts';
 export * from './loads.ts';
 export * from './messages.ts';

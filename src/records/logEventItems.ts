@@ -1,7 +1,7 @@
 import { LogEventItem } from './DriverLog.ts';
 import { DutyStatusLogEvent } from './DutyStatusLogEvent.ts';
 import type { LogEvent } from './LogEvent.ts';
-import { latestFirst } from './latest.ts';
+import { latestFirst } from './timeOrder.ts';
 
 const minute = 60_000;
 

@@ -1,5 +1,5 @@
 import { notNull } from './constraints.ts';
-import { bool, bytes, identifier, initially, instant, long, record, text } from './record.ts';
+import { bool, identifier, initially, instant, long, record, text } from './record.ts';
 
 /** A record's photo as the server keeps it; the record holds its `recordId`. */
 export class RecordImage extends record('com.kovrelin.transportation.assets.data.RecordImage', {
@@ -15,12 +15,4 @@ export class LocalImage extends record('com.kovrelin.transportation.driver.clien
   recordId: text(identifier),
   savedRemote: bool(initially(false)),
   dateStored: instant(),
-}) {}
-
-export class ReportFile extends record('com.kovrelin.transportation.assets.data.ReportFile', {
-  id: long(),
-  timestamp: instant(notNull()),
-  name: text(notNull()),
-  accountId: text(notNull()),
-  fileData: bytes(notNull()),
 }) {}
