@@ -7,7 +7,7 @@ import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { action, formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
 import { attachRegion, regionRows } from '../../ui/forms/region.ts';
-import { addressOf, enterKnown } from './known.ts';
+import { carrierAddressOf, enterKnown } from './known.ts';
 
 /** Enters a carrier. The terminal form, which is next, stores it together with the terminal. */
 export abstract class CarrierForm extends FormPage {
@@ -43,9 +43,9 @@ export abstract class CarrierForm extends FormPage {
     this.view.show(this.#form);
     attachRegion(this.app, this.#form, this.view);
     name.onSelect((place) => {
-      if (place) this.fillIn({ ...addressOf(place), name: place.name, phone: place.phoneNumber });
+      if (place) this.fillIn({ ...carrierAddressOf(place), name: place.name, phone: place.phoneNumber });
     });
-    address1.onSelect((place) => place && this.fillIn(addressOf(place)));
+    address1.onSelect((place) => place && this.fillIn(carrierAddressOf(place)));
   }
 
   protected fillIn(known: Partial<Carrier>): void {

@@ -10,7 +10,7 @@ import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
 import { attachRegion, regionFields } from '../../ui/forms/region.ts';
-import { addressOf, enterKnown, replaceStored } from './known.ts';
+import { carrierAddressOf, enterKnown, replaceStored } from './known.ts';
 
 /** The driver's home terminal with the selected carrier. Stores both, and that the driver works there. */
 export class TerminalFormPage extends FormPage {
@@ -43,7 +43,7 @@ export class TerminalFormPage extends FormPage {
     if (link?.dateCreated) dateCreated.value = dateInZone(link.dateCreated, terminal.timeZone);
     driverCarrierId.text = link?.driverCarrierId ?? '';
     attachRegion(this.app, this.#form, this.view);
-    address1.onSelect((place) => place && enterKnown(this.#form, addressOf(place)));
+    address1.onSelect((place) => place && enterKnown(this.#form, carrierAddressOf(place)));
   }
 
   /** The driver works for the carrier already: since when doesn't change with the terminal. */

@@ -10,7 +10,7 @@ export function enterKnown(form: Binding<Carrier> | Binding<Terminal>, known: Pa
 }
 
 /** An address as carriers and terminals have it. */
-export const addressOf = ({ city, country, lineOne, postalCode, state }: Address) => ({
+export const carrierAddressOf = ({ city, country, lineOne, postalCode, state }: Address) => ({
   address1: lineOne,
   city,
   country,

@@ -27,7 +27,7 @@ const reasonOf = (error: unknown) =>
   (error instanceof Error ? error.message : String(error)).replaceAll(settings.signInNamePrefix, '');
 
 /** However it was typed. */
-const addressOf = (typed: string | null) => `${typed}`.trim().toLowerCase();
+const emailOf = (typed: string | null) => `${typed}`.trim().toLowerCase();
 
 /** Signs a driver in, or up, and helps out when the password is forgotten. */
 export class SigninPage extends Page {
@@ -181,7 +181,7 @@ export class SigninPage extends Page {
     }
   }
 
-  #welcome(signedIn: UserImpl | null, address: string, password: string): void {
+  #welcome(signedIn: UserImpl | null, email: string, password: string): void {
     const { account, events, history, keys, support, sync, toCome } = this.app;
     const property = (name: string) => signedIn?.properties?.get(name) ?? null;
     const user = new LocalUser({
@@ -194,7 +194,7 @@ export class SigninPage extends Page {
     });
     if (user.accountId === null) throw new Error('The server named no account.');
     const signedUp = keys.getAccount('setup.account');
-    const isNewDriver = signedUp === addressOf(address) || signedUp === user.accountId;
+    const isNewDriver = signedUp === emailOf(email) || signedUp === user.accountId;
     if (isNewDriver) keys.putAccount('setup.account', user.accountId);
     toCome.begin(isNewDriver);
     account.setLocalUser(user);
@@ -231,7 +231,7 @@ export class SigninPage extends Page {
       const registration = this.#registration.record.copy();
       const account = await this.app.remote.ask('registerDriver', registration);
       // The sign-in may spell the account's id in another way.
-      if (account) this.app.keys.putAccount('setup.account', addressOf(registration.email));
+      if (account) this.app.keys.putAccount('setup.account', emailOf(registration.email));
       if (this.owner.gone) return;
       if (!account) {
         this.#fail('Registration failed, Please try again.');
