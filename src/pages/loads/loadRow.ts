@@ -4,12 +4,11 @@ import {
   type LoadProgress,
   loadProgresses,
 } from '../../records/index.ts';
-import { deleteOwn } from '../../services/deleteOwn.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { hourMs, type ZoneId } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import type { Owner } from '../../ui/owner.ts';
-import { confirmDeletion } from '../../ui/records/deleteRecord.ts';
+import { askToDeleteOwn } from '../../ui/records/deleteOwn.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
 import { attempt } from '../../ui/shell/toasts.ts';
 
@@ -43,7 +42,7 @@ export function loadRow(
       Pickup: canPickUp ? () => open('CargoPickupFormPage') : null,
       Deliver: progress === 'hauling' ? () => open('CargoDeliveryFormPage') : null,
       Reject: canReject(app, load) ? () => reject(app, load, afterReject) : null,
-      Delete: isOwn(app, load) ? () => remove(app, owner, load) : null,
+      Delete: isOwn(app, load) ? () => askToDeleteOwn(app, owner, load) : null,
     },
   };
 }
@@ -93,9 +92,4 @@ function reject(app: AppServices, { uuid }: CargoManifest, afterwards: () => voi
     cache.update(Object.assign(load.copy(), { status: 'DriverRejected' })),
   );
   if (isRejected) afterwards();
-}
-
-async function remove(app: AppServices, owner: Owner, load: CargoManifest): Promise<void> {
-  if (!isOwn(app, load) || !(await confirmDeletion(owner, 'load'))) return;
-  attempt('Failed to delete CargoManifest record.', 'Delete failed.', () => deleteOwn(app, load));
 }

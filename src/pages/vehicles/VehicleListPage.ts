@@ -5,13 +5,11 @@ import {
   type VehicleType,
   vehicleIcon,
 } from '../../records/index.ts';
-import { deleteOwn } from '../../services/deleteOwn.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { ListPage } from '../../ui/forms/ListPage.ts';
 import { addButton } from '../../ui/Page.ts';
-import { confirmDeletion } from '../../ui/records/deleteRecord.ts';
+import { askToDeleteOwn } from '../../ui/records/deleteOwn.ts';
 import type { Row } from '../../ui/records/ListRow.ts';
-import { attempt } from '../../ui/shell/toasts.ts';
 import { explainObstacle } from './explainObstacle.ts';
 import { pickupObstacle } from './vehicleQuestions.ts';
 import { noteOnVehiclesLeftOut } from './vehiclesLeftOut.ts';
@@ -64,7 +62,7 @@ export class VehicleListPage extends ListPage {
       actions: {
         Pickup: link ? null : () => this.#pickUp(vehicle),
         Dropoff: link && (() => this.#dropOff(vehicle, link)),
-        Delete: isOwn ? () => this.#delete(vehicle) : null,
+        Delete: isOwn ? () => askToDeleteOwn(this.app, this.owner, vehicle) : null,
       },
     };
   }
@@ -103,12 +101,5 @@ export class VehicleListPage extends ListPage {
   #dropOff(vehicle: Vehicle, link: DriverVehicle): void {
     this.#select(vehicle, link);
     this.app.history.goTo('VehicleDropoffFormPage');
-  }
-
-  async #delete(vehicle: Vehicle): Promise<void> {
-    if (!this.#isOwn(vehicle) || !(await confirmDeletion(this.owner, 'vehicle'))) return;
-    attempt('Failed to delete vehicle, and DriverVehicle.', 'Failed to delete vehicle!', () =>
-      deleteOwn(this.app, vehicle),
-    );
   }
 }

@@ -11,8 +11,6 @@ import {
   VehicleLogEvent,
 } from '../../records/index.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
-import type { Owner } from '../owner.ts';
-import { confirm } from '../shell/popups.ts';
 import { attempt } from '../shell/toasts.ts';
 
 /**
@@ -51,14 +49,6 @@ function remove(cache: LogCache, event: LogEvent): void {
   if (reopened) cache.update(reopened);
   else cache.remove(record);
 }
-
-/** Asked before an own vehicle or load is deleted. */
-export const confirmDeletion = (owner: Owner, what: 'vehicle' | 'load') =>
-  confirm(
-    owner,
-    'Are you sure?',
-    `Deleting this ${what} is permenant.  Once deleted you will no longer be able to generate reports about this ${what}.  The logs of past days keep its number; if you picked it up today, it goes from today's log.  Are you sure you want to continue?`,
-  );
 
 /** The end that the event stands for, emptied; null for every other event. */
 function endSetBy(event: LogEvent): object | null {
