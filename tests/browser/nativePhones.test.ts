@@ -1,8 +1,10 @@
 import { expect, type Page } from '@playwright/test';
+import type { TestServer } from '../../server/testing/TestServer.ts';
+import { CargoManifest, DriverCargoManifest, Vehicle } from '../../src/records/index.ts';
 import { openTodaysLog, pick, tapButton, tapText } from './day.ts';
 import { answer, box, choose, enter, field, sign, tapDone } from './driver.ts';
 import { Android, IPhone, tulsa } from './nativePhones.ts';
-import { ann, test } from './operator.ts';
+import { ann, open, test } from './operator.ts';
 
 async function openDriving(page: Page): Promise<void> {
   // Before his vehicles are there, he isn't told that he has none.
@@ -152,17 +154,28 @@ const photographed = {
     await page.getByRole('button', { name: 'Open load' }).tap();
     return { pickupComments: 'Dock 4' };
   },
+  async 'forgotten bill of lading'(page: Page, { operator }: TestServer) {
+    const { records } = operator.services;
+    const [load, trailer] = [records.all(CargoManifest)[0], records.all(Vehicle)[0]];
+    const what = { cargoManifestUuid: load?.uuid, driverUuid: load?.driverUuid, vehicleUuid: trailer?.uuid };
+    const times = { pickupTime: Date.now() - 2, deliveryTime: Date.now() - 1 };
+    operator.put(new DriverCargoManifest({ ...what, ...times, deliveryType: 'Delivered' }));
+    await open(page, 'Records');
+    await page.getByText('Cargo Pickup').tap();
+    return { pickupComments: 'Dock 4' };
+  },
 };
 for (const [name, openForm] of Object.entries(photographed)) {
   test(`the form of a ${name} comes back with it after Android has ended the app under the camera`, async ({
     phoneOf,
+    server,
   }) => {
     const phone = new Android(everything);
     phone.photo = receipt;
     phone.lacksMemory = true;
     const page = await phoneOf(ann, (page) => phone.show(page));
     await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
-    const entries: Readonly<Record<string, string>> = await openForm(page);
+    const entries: Readonly<Record<string, string>> = await openForm(page, server);
     await enter(page, entries);
     await tapText(page, 'Take Picture');
     await expect(page.getByAltText('Picture of this record')).toBeVisible();

@@ -43,7 +43,7 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
     this.form = bind(record);
     this.view.show(this.form);
     this.fill(record);
-    noteForCamera(this.app, this.owner, record);
+    noteForCamera(this.app, this.owner, record, this.view);
     if (!isNew) return;
     this.form.readFields();
     this.view.time?.onChange(() => this.#proposeAnew(proposed));
