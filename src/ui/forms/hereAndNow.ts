@@ -6,7 +6,7 @@ import { truncateToMinute } from '../../time/zones.ts';
 import type { AppServices } from '../AppServices.ts';
 
 /** Whether something that happened at that instant is only entered now. */
-export const isPast = ({ clock }: Pick<AppServices, 'clock'>, instant: number) =>
+const isPast = ({ clock }: Pick<AppServices, 'clock'>, instant: number) =>
   instant < truncateToMinute(clock.now());
 
 /** Whether the driver's status has changed since: what was before that may have been elsewhere. */
