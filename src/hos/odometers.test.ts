@@ -9,7 +9,7 @@ const midnight = Date.UTC(2015, 5, 17);
 
 /** "DR 8:00 1000" is a change of status with its reading; hours count from midnight, "-1:30" is half past ten before. */
 function log(text: string, odometerUnits = 'MILE'): DutyStatusLogEvent[] {
-  const changes = [...text.matchAll(/(DR|ON|OF) (-?)(\d+):(\d\d) (\d+|-)/g)];
+  const changes = [...text.matchAll(/(DR|ON|OF) (-?)(\d+):(\d\d) ([\d.]+|-)/g)];
   return changes.map(([, status, sign, hours, minutes, odometer]) => {
     const minute = (Number(hours) * 60 + Number(minutes)) * (sign ? -1 : 1);
     return new DutyStatusLogEvent({
@@ -46,6 +46,11 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
     'a stop that was tapped before an engine device told its reading',
     'DR 8:00 1000, ON 8:10 1010, OF 8:11 1000, DR 9:00 1000, DR 9:01 1010, ON 11:00 1129, ON 11:01 1010, DR 12:00 1010, DR 12:01 1129, OF 13:00 1188',
     188,
+  ],
+  [
+    'a reading that was typed without its tenths, and left after an engine device had told others',
+    'ON 7:50 1000, DR 8:00 1001, ON 10:00 1120.5, OF 10:01 1000, DR 11:00 1000, DR 11:01 1120.5, ON 12:01 1180',
+    179,
   ],
   ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
   ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],

@@ -17,6 +17,13 @@ export const odometerInUnits = (
   unit: DistanceUnit,
 ): number | null => inUnits(odometer, odometerUnits, unit);
 
+/**
+ * Whether two numbers may be the same reading. Who types one leaves out its tenths, even of miles in a log of kilometres,
+ * and others have been rounded.
+ */
+export const isSameReading = (a: number, b: number, unit: DistanceUnit): boolean =>
+  Math.abs(a - b) < (unit === 'MILE' ? 1.1 : 1.8);
+
 /** What an odometer read at a change of status. */
 export interface Reading {
   readonly change: DutyEvent;
@@ -77,9 +84,8 @@ export function* readings(
   for (const entry of entries(events, unit, from, to)) {
     const { change, driven, odometer } = entry;
     const last = known.at(-1);
-    // One that was converted is proposed without its fraction.
-    const isSame = (reading: Reading) => Math.abs(odometer - reading.odometer) < 1;
-    const same = last && odometer < last.odometer + 1 ? known.findLast(isSame) : undefined;
+    const isSame = (reading: Reading) => isSameReading(odometer, reading.odometer, unit);
+    const same = last && (odometer < last.odometer || isSame(last)) ? known.findLast(isSame) : undefined;
     if (same) {
       entry.moved = same.moved + driven - same.driven;
       // An older number comes from a tap that knew nothing yet of what an engine device has reported.

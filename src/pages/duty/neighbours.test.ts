@@ -12,6 +12,7 @@ const cases: [name: string, time: string, odometer: number | null, question: Reg
     ['on the way the odometer goes up', '20 11:00', 150, null],
     ['while standing it does not', '20 09:00', 150, notDriving],
     ['the same reading is fine', '20 09:00', 100, null],
+    ['and one that an engine device has told in tenths, where nobody types them', '20 09:00', 101, null],
     ['so is none', '20 09:00', null, null],
     ['and a first change', '20 07:00', 5, null],
     ['and the same one in kilometres', '20 09:00', 161, null, 'KM'],

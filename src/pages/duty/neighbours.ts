@@ -1,4 +1,4 @@
-import { inUnits, lastReadBefore } from '../../hos/odometers.ts';
+import { isSameReading, lastReadBefore, odometerInUnits } from '../../hos/odometers.ts';
 import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
 
@@ -22,16 +22,14 @@ export function odometerQuestion(
   event: DutyStatusLogEvent,
   driverUuid: string,
 ): string | null {
-  const { odometer, odometerUnits } = event;
+  const odometer = odometerInUnits(event, 'MILE');
   const time = event.time ?? 0;
   const own = cache.findCached(event);
   const earlier = cache.dutyStatusEvents().filter((other) => other !== own && (other.time ?? 0) < time);
   const read = lastReadBefore(time, earlier, cache.changesOfPowerUnit());
   if (odometer === null || read === null) return null;
-  const before = inUnits(read.change.odometer, read.change.odometerUnits, odometerUnits) ?? odometer;
-  // One that was converted is proposed without its fraction.
-  if (Math.abs(odometer - before) < 1) return null;
-  if (odometer < before) {
+  if (isSameReading(odometer, read.odometer, 'MILE')) return null;
+  if (odometer < read.odometer) {
     return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';
   }
   const hasDriven = earlier.some(

@@ -1,4 +1,4 @@
-import { inUnits } from '../../hos/odometers.ts';
+import { inUnits, isSameReading } from '../../hos/odometers.ts';
 import { type DriverCodriver, DriverLog, IdGenerator, isBlank, latestVersions } from '../../records/index.ts';
 import type { Daos } from '../../store/daos.ts';
 import type { AppEvents } from '../events.ts';
@@ -6,7 +6,7 @@ import type { StillToCome } from '../StillToCome.ts';
 import type { StorageKeys } from '../StorageKeys.ts';
 import { DayRecords, type DayRecordsSurroundings } from './DayRecords.ts';
 import { allListed } from './nameLists.ts';
-import { type Entry, haveSameMiles, TypedEntries, takeOver } from './TypedEntries.ts';
+import { type Entry, TypedEntries, takeOver } from './TypedEntries.ts';
 
 /** What it needs of the other services. */
 export interface DayHeadsSurroundings extends DayRecordsSurroundings {
@@ -17,7 +17,7 @@ export interface DayHeadsSurroundings extends DayRecordsSurroundings {
 }
 
 type Distance = Pick<DriverLog, 'driverDistance' | 'driverDistanceUnits'>;
-const milesOf = (log: Distance) => inUnits(log.driverDistance, log.driverDistanceUnits, 'MILE');
+const milesOf = (log: Distance) => inUnits(log.driverDistance, log.driverDistanceUnits, 'MILE') ?? 0;
 
 export type Signature = Pick<DriverLog, 'driverSignature' | 'certificationTime' | 'certificationTimezone'>;
 export const unsigned: Signature = {
@@ -90,7 +90,7 @@ export class DayHeads {
     const typed = heads.find((head) => this.typed.of(head).includes('driverDistance'));
     // On the clock by which they were signed.
     const present = typed ?? this.records.numbersOf(signed);
-    return haveSameMiles(milesOf(signed), milesOf(present)) ? signed : null;
+    return isSameReading(milesOf(signed), milesOf(present), 'MILE') ? signed : null;
   }
 
   /** All heads of the day say the same from then on. */

@@ -195,6 +195,7 @@ describe('the head of a day that goes on', () => {
       certificationTime: at(time),
       certificationTimezone: zone,
     });
+  const isSigned = () => logs.getOrCreateLog(today, zone).driverSignature !== null;
   const valuesOf = (log: DriverLog | null | undefined) =>
     log && [log.trailerNumbers, log.driverDistance, log.beginningOdometer, log.endingOdometer];
   const shownValues = () => valuesOf(logs.getOrCreateLog(today, zone));
@@ -263,8 +264,17 @@ describe('the head of a day that goes on', () => {
     expect(storedValues()).toEqual(shownValues());
   });
 
+  test('is still signed when an engine device tells the tenths of what he has read', () => {
+    change('20 07:00', 'Driving', 1000.7);
+    const arrival = change('20 12:00', 'OffDuty', 1240);
+    sign('20 12:01');
+    correct(arrival, 1240.9);
+    expect(isSigned()).toBe(true);
+    correct(arrival, 1242);
+    expect(isSigned()).toBe(false);
+  });
+
   test('is signed no longer once the driver notes a vehicle or load that it does not name', () => {
-    const isSigned = () => logs.getOrCreateLog(today, zone).driverSignature !== null;
     sign('20 05:55');
     pickUp('B7', 'Trailer', '20 06:05');
     expect([isSigned(), shownValues()?.[0]]).toEqual([false, 'B7']);

@@ -135,7 +135,7 @@ export class TypedEntries {
 const numbers = ['driverDistance', 'vehicleDistance', 'beginningOdometer', 'endingOdometer'] as const;
 
 /** To the tenth: the one may be in another unit, and the records say it in more places than a form. */
-export const haveSameMiles = (a: number | null, b: number | null) => Math.abs((a ?? 0) - (b ?? 0)) < 0.1;
+const haveSameMiles = (a: number | null, b: number | null) => Math.abs((a ?? 0) - (b ?? 0)) < 0.1;
 
 /** Another phone or version may have listed vehicles and loads in another order. */
 const sorted = (list: string) => list.split(', ').sort().join();
