@@ -1,4 +1,5 @@
 import { isResting } from '../../hos/duty.ts';
+import { isReported } from '../../hos/reports.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
@@ -7,7 +8,6 @@ import {
   vehicleIcon,
 } from '../../records/index.ts';
 import { timeOfNewStatus } from '../../services/hours/changeTimes.ts';
-import { isReported } from '../../services/hours/notificationEvents.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';

@@ -1,5 +1,6 @@
 import { statusBadge } from '../../graph/statusBadge.ts';
 import { latestChangeTime } from '../../hos/duty.ts';
+import { isReported } from '../../hos/reports.ts';
 import { offsetFrom } from '../../location/distance.ts';
 import {
   type Address,
@@ -15,7 +16,6 @@ import {
   statusTitle,
 } from '../../records/index.ts';
 import { makeRoom, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
-import { isReported } from '../../services/hours/notificationEvents.ts';
 import { endOfDayInZone, quarterHour, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';

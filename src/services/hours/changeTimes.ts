@@ -8,13 +8,13 @@ import {
 } from '../../hos/duty.ts';
 import { lastRead, odometerInUnits } from '../../hos/odometers.ts';
 import { roundedTimes } from '../../hos/recordChecks.ts';
+import { isReported, reportedTime } from '../../hos/reports.ts';
 import type { Clock } from '../../platform/clock.ts';
 import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../../records/index.ts';
 import { minuteMs, truncateToMinute } from '../../time/zones.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
-import { isReported, reportedTime } from './notificationEvents.ts';
 
 /** In whole minutes: half a quarter of an hour. */
 const mostRounded = 8 * minuteMs;
