@@ -2,18 +2,25 @@ import { expect, test } from 'vitest';
 import { Random } from '../platform/testing/Random.ts';
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { DutyStatusNotification } from '../records/index.ts';
 import { dayMs, hourMs, minuteMs } from '../time/zones.ts';
 import { distanceDriven } from './odometers.ts';
+import { reportUuid } from './reports.ts';
 
 const midnight = Date.UTC(2015, 5, 17);
 
-/** "DR 8:00 1000" is a change of status with its reading; hours count from midnight, "-1:30" is half past ten before. */
+/**
+ * "DR 8:00 1000" is a change of status with its reading, and "DR 8:00 1000r" one that an engine device has reported. Hours
+ * count from midnight, "-1:30" is half past ten before.
+ */
 function log(text: string, odometerUnits = 'MILE'): DutyStatusLogEvent[] {
-  const changes = [...text.matchAll(/(DR|ON|OF) (-?)(\d+):(\d\d) ([\d.]+|-)/g)];
-  return changes.map(([, status, sign, hours, minutes, odometer]) => {
+  const changes = [...text.matchAll(/(DR|ON|OF) (-?)(\d+):(\d\d) ([\d.]+|-)(r?)/g)];
+  return changes.map(([, status, sign, hours, minutes, odometer, isReported]) => {
     const minute = (Number(hours) * 60 + Number(minutes)) * (sign ? -1 : 1);
+    const time = midnight + minute * minuteMs;
     return new DutyStatusLogEvent({
-      time: midnight + minute * minuteMs,
+      uuid: isReported ? reportUuid(new DutyStatusNotification({ id: 1, time }), 'Ann') : null,
+      time,
       status: ({ DR: 'Driving', ON: 'OnDutyNotDriving', OF: 'OffDuty' } as const)[status as 'DR'],
       odometer: odometer === '-' ? null : Number(odometer),
       odometerUnits,
@@ -43,14 +50,24 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
     240,
   ],
   [
-    'a stop that was tapped before an engine device told its reading',
-    'DR 8:00 1000, ON 8:10 1010, OF 8:11 1000, DR 9:00 1000, DR 9:01 1010, ON 11:00 1129, ON 11:01 1010, DR 12:00 1010, DR 12:01 1129, OF 13:00 1188',
+    'taps that knew nothing yet of what an engine device has reported',
+    'DR 8:00 1000r, ON 8:10 1010r, OF 8:11 1000, DR 9:00 1000, DR 9:01 1010r, ON 11:00 1129r, ON 11:01 1010, DR 12:00 1010, DR 12:01 1129r, OF 13:00 1188r',
     188,
   ],
   [
-    'a reading that was typed without its tenths, and left after an engine device had told others',
-    'ON 7:50 1000, DR 8:00 1001, ON 10:00 1120.5, OF 10:01 1000, DR 11:00 1000, DR 11:01 1120.5, ON 12:01 1180',
-    179,
+    'taps for a drive that the device tells at another time',
+    'DR 8:00 1000r, ON 9:00 1060r, DR 9:04 1000, ON 9:05 1000, DR 9:16 1060r, OF 10:16 1119r',
+    119,
+  ],
+  [
+    'a dashboard that has another odometer than the engine device',
+    'ON 5:00 1000, DR 5:20 1150r, ON 7:20 1270r, OF 7:21 1120, DR 8:00 1270r, OF 9:00 1330r, ON 9:01 1180',
+    180,
+  ],
+  [
+    'a drive in a truck without a device',
+    'DR 8:00 1000r, OF 9:00 1060r, DR 10:00 72830, OF 11:00 72890, DR 12:00 1060r, OF 13:00 1120r',
+    180,
   ],
   ['another truck', 'DR 8:00 1000, OF 10:00 1120, DR 12:00 72830, OF 13:00 72890', 180, 11],
   ['another truck, and no reading', 'DR 8:00 1000, OF 10:00 -, DR 12:00 72830, OF 13:00 72890', 60, 11],

@@ -1,6 +1,7 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { quarterHour } from '../time/zones.ts';
 import { asCounted, type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
+import { isReported } from './reports.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';
 
@@ -36,6 +37,8 @@ export interface Reading {
   latestPickup: number;
   /** The time at the wheel since it was read first: a move in the yard may leave the number as it was. */
   moved: number;
+  /** Counts the drives and the stops. */
+  readonly stage: number;
 }
 
 /** All odometers in the log. Somebody has read them there, or left what the form proposed. */
@@ -47,7 +50,7 @@ function* entries(
 ): Generator<Reading> {
   const end = asCounted(to);
   const changes = inTimeOrder(events);
-  let [driven, counted] = [0, 0];
+  let [driven, counted, stage] = [0, 0, 0];
   for (const [index, change] of changes.entries()) {
     const [before, after] = [changes[index - 1], changes[index + 1]];
     const wasDriving = before?.status === 'Driving';
@@ -55,11 +58,12 @@ function* entries(
       driven += change.time - before.time;
       counted += Math.max(0, Math.min(change.time, end) - Math.max(before.time, from));
     }
+    if (wasDriving !== (change.status === 'Driving')) stage++;
     const odometer = odometerInUnits(change, unit);
     if (odometer === null) continue;
     const beginsDrive = change.status === 'Driving' && !wasDriving;
     const latestPickup = latestPickupAt(change, before, after);
-    yield { change, odometer, beginsDrive, driven, counted, latestPickup, moved: 0 };
+    yield { change, odometer, beginsDrive, driven, counted, latestPickup, moved: 0, stage };
   }
 }
 
@@ -72,6 +76,28 @@ function latestPickupAt({ status, time }: DutyEvent, before?: DutyEvent, after?:
   return status === 'OnDutyNotDriving' ? time + quarterHour : time;
 }
 
+/**
+ * The dashboard may have another odometer than the engine device. So where that has told how a drive or a stop began and
+ * ended, what was entered in between says nothing more.
+ */
+function* comparable(entries: Iterable<Reading>): Generator<Reading> {
+  let report: Reading | null = null;
+  let entered: Reading[] = [];
+  for (const entry of entries) {
+    if (!isReported(entry.change)) {
+      entered.push(entry);
+      continue;
+    }
+    // Taps of a few minutes may stand for a drive that it has told at another time.
+    const hasMissedDrive =
+      !report || (entry.stage > report.stage + 1 && entry.driven > report.driven + quarterHour);
+    if (hasMissedDrive) yield* entered;
+    yield entry;
+    [report, entered] = [entry, []];
+  }
+  yield* entered;
+}
+
 /** Those that somebody has read. Forms propose the last one: whoever leaves it so after a drive has read nothing. */
 export function* readings(
   events: readonly DutyStatusLogEvent[],
@@ -79,21 +105,15 @@ export function* readings(
   from = 0,
   to = 0,
 ): Generator<Readonly<Reading>> {
-  /** Since the number last changed without a drive: that is another vehicle, or a mistake put right. */
-  let known: Reading[] = [];
-  for (const entry of entries(events, unit, from, to)) {
-    const { change, driven, odometer } = entry;
-    const last = known.at(-1);
-    const isSame = (reading: Reading) => isSameReading(odometer, reading.odometer, unit);
-    const same = last && (odometer < last.odometer || isSame(last)) ? known.findLast(isSame) : undefined;
-    if (same) {
-      entry.moved = same.moved + driven - same.driven;
-      // An older number comes from a tap that knew nothing yet of what an engine device has reported.
-      if (entry.moved > (same === last ? quarterHour : 0)) continue;
+  let last: Reading | null = null;
+  for (const entry of comparable(entries(events, unit, from, to))) {
+    if (last && isSameReading(entry.odometer, last.odometer, unit)) {
+      entry.moved = last.moved + entry.driven - last.driven;
+      if (entry.moved > quarterHour) continue;
       // Nobody has read the vehicle that he has taken since, unless he drives off with that number.
-      if (change.status !== 'Driving') entry.latestPickup = same.latestPickup;
-    } else if (driven === last?.driven) known = [];
-    known.push(entry);
+      if (entry.change.status !== 'Driving') entry.latestPickup = last.latestPickup;
+    }
+    last = entry;
     yield entry;
   }
 }

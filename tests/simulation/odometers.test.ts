@@ -2,12 +2,18 @@ import { expect, test } from 'vitest';
 import { inUnits } from '../../src/hos/odometers.ts';
 import { odometerQuestion } from '../../src/pages/duty/neighbours.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
-import { DriverVehicle, type DutyStatus, DutyStatusLogEvent } from '../../src/records/index.ts';
+import {
+  DriverVehicle,
+  type DutyStatus,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+} from '../../src/records/index.ts';
 import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
 import { DriverLogCache } from '../../src/services/heads/DriverLogCache.ts';
-import { timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
+import { addReported, timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
 import { DateManager } from '../../src/services/hours/DateManager.ts';
 import { HoursOfServiceManager } from '../../src/services/hours/HoursOfServiceManager.ts';
+import { toLogEvent } from '../../src/services/hours/notificationEvents.ts';
 import { driverUuid, event, TestPhone, zone } from '../../src/services/testing/phone.ts';
 import { formatInZone } from '../../src/time/formats.ts';
 import { hourMs, minuteMs } from '../../src/time/zones.ts';
@@ -19,6 +25,8 @@ interface Habits {
   readonly reads: 'always' | 'at times' | 'at the end of a shift';
   readonly startsAt: number;
   readonly trucks: number;
+  /** By how many miles the odometer of an engine device differs from that on the dashboard. */
+  readonly device?: number;
 }
 
 /** A week of shifts at a mile a minute, and what the log says of it. Times are in ms. */
@@ -91,11 +99,13 @@ class Shifts {
     if (!isEarly) this.#take();
     for (let drives = random.whole(1, 4); drives > 0; drives--) {
       this.#pass(random.duration(1, 60));
+      this.#report('Driving');
       this.#change('Driving');
       const [from, minutes] = [this.#now, random.duration(3, 240)];
       this.#pass(minutes);
       this.#odometers[this.#truck] = this.#odometer + minutes;
       this.#drives.push({ from, to: this.#now });
+      this.#report('OnDutyNotDriving');
       this.#change(drives > 1 ? random.of(['OnDutyNotDriving', 'OffDuty']) : 'OffDuty', drives === 1);
     }
   }
@@ -109,6 +119,20 @@ class Shifts {
     const link = { vehicleUuid, vehicleType: 'SemiTruck', driverUuid, pickupTime: this.#now } as const;
     cache.add(new DriverVehicle(link));
     this.#tell(vehicleUuid, this.#now);
+  }
+
+  #report(status: DutyStatus): void {
+    const { device } = this.habits;
+    if (device === undefined) return;
+    const told = { status, odometer: this.#odometer + device, odometerUnits: 'MILE' };
+    const notification = new DutyStatusNotification({
+      id: this.#now,
+      time: this.#now,
+      timezone: zone,
+      ...told,
+    });
+    addReported(this.#phone.cache, toLogEvent(notification, driverUuid) as DutyStatusLogEvent);
+    this.#tell(`${status} ${told.odometer}, reported`, this.#now);
   }
 
   #change(status: DutyStatus, isEnd = false): void {
@@ -145,6 +169,18 @@ class Shifts {
     this.story.push(`${now} ${what}: ${then}`);
   }
 }
+
+test.each([-150, 3, 150])(
+  'the same beside an engine device that is %s miles ahead of the dashboard',
+  (device) => {
+    for (const reads of ['always', 'at times', 'at the end of a shift'] as const) {
+      for (let seed = 1; seed <= 3; seed++) {
+        const shifts = new Shifts(seed, { reads, startsAt: 6, trucks: 1, device });
+        expect(shifts.faults(), `seed ${seed}\n${shifts.story.join('\n')}`).toEqual([]);
+      }
+    }
+  },
+);
 
 test.each(['always', 'at times', 'at the end of a shift'] as const)(
   'each day has its own miles, and no speed that nobody drove, where odometers are read %s',

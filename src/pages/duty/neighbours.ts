@@ -1,4 +1,5 @@
 import { isSameReading, lastReadBefore, odometerInUnits } from '../../hos/odometers.ts';
+import { isReported } from '../../hos/reports.ts';
 import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
 
@@ -27,7 +28,8 @@ export function odometerQuestion(
   const own = cache.findCached(event);
   const earlier = cache.dutyStatusEvents().filter((other) => other !== own && (other.time ?? 0) < time);
   const read = lastReadBefore(time, earlier, cache.changesOfPowerUnit());
-  if (odometer === null || read === null) return null;
+  // An engine device may have another odometer than the dashboard.
+  if (odometer === null || read === null || isReported(read.change)) return null;
   if (isSameReading(odometer, read.odometer, 'MILE')) return null;
   if (odometer < read.odometer) {
     return 'The odometer entered is less than the odometer from your previous duty status event, are you sure this is right?';

@@ -191,16 +191,13 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
 });
 
 test.each([
-  ['left as it was', 1000, 1120],
-  ['not entered', null, 1120],
-  ['read himself', 1121, 1121],
-])('a tap that stands for a report has its odometer where the driver had %s', (_name, tapped, odometer) => {
+  ['has its odometer', 1120, 1120],
+  ['leaves what the driver has typed where the device has none', null, 1000],
+])('a report that takes the place of a tap %s', (_name, told, odometer) => {
   const { cache } = phoneWith('DR 2:08 ON 0:00', '20 06:00');
-  for (const [index, change] of cache.dutyStatusEvents().entries())
-    cache.update(
-      Object.assign(change.copy(), { odometer: index === 0 ? tapped : 1000, odometerUnits: 'MILE' }),
-    );
-  const report = { odometer: 1120, odometerUnits: 'MILE' };
+  for (const tap of cache.dutyStatusEvents())
+    cache.update(Object.assign(tap.copy(), { odometer: 1000, odometerUnits: 'MILE' }));
+  const report = { odometer: told, odometerUnits: 'MILE' };
   addReported(cache, Object.assign(reported('OnDutyNotDriving', '20 08:08:40'), report));
   expect(cache.dutyStatusEvents().map((change) => change.odometer)).toEqual([odometer, 1000]);
 });

@@ -6,7 +6,6 @@ import {
   isResting,
   latestChangeTime,
 } from '../../hos/duty.ts';
-import { lastRead, odometerInUnits } from '../../hos/odometers.ts';
 import { roundedTimes } from '../../hos/recordChecks.ts';
 import { isReported, reportedTime } from '../../hos/reports.ts';
 import type { Clock } from '../../platform/clock.ts';
@@ -103,16 +102,8 @@ function replace(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLog
   const { city, comments, country, odometer, odometerUnits, state } = tap;
   report.comments ??= comments;
   if (report.city === null) Object.assign(report, { city, country, state });
-  if (wasRead(cache, tap, report)) Object.assign(report, { odometer, odometerUnits });
+  if (report.odometer === null) Object.assign(report, { odometer, odometerUnits });
   cache.remove(tap);
-}
-
-/** A tap was made before the report came: where the driver has read nothing, it has the odometer of before the drive. */
-function wasRead(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLogEvent): boolean {
-  const before = lastRead((tap.time ?? 0) - 1, cache.dutyStatusEvents(), cache.changesOfPowerUnit());
-  const miles = (change: DutyStatusLogEvent) => odometerInUnits(change, 'MILE') ?? 0;
-  const last = before?.odometer ?? 0;
-  return report.odometer === null || miles(tap) >= last + 1 || miles(tap) + 1 > miles(report);
 }
 
 /** What the driver has tapped before he drove off. It may have been rounded, or had to wait for its minute. */
