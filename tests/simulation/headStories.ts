@@ -1,8 +1,16 @@
 import { beforeEach, expect, vi } from 'vitest';
-import { CargoManifest, type DriverLog, Vehicle } from '../../src/records/index.ts';
+import {
+  CargoManifest,
+  type DriverLog,
+  DutyStatusNotification,
+  type LogEvent,
+  Vehicle,
+} from '../../src/records/index.ts';
 import { deleteOwn } from '../../src/services/deleteOwn.ts';
+import { addReported } from '../../src/services/hours/changeTimes.ts';
+import { toLogEvent } from '../../src/services/hours/notificationEvents.ts';
 import type { App, Phone } from './Phone.ts';
-import { namesIn, Road } from './Road.ts';
+import { namesIn, Road, zone } from './Road.ts';
 
 beforeEach(() => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -116,6 +124,9 @@ export const stories: [name: string, heads: string[], happens: Story][] = [
       await road.until('05:00');
       await road.drive(app, '09:00', 1300);
       other.restart();
+      // It first enters by itself what an engine device has reported.
+      const report = new DutyStatusNotification({ id: 1, time: road.time.now(), timezone: zone });
+      addReported(other.app.cache, toLogEvent(report, app.account.driverUuid() ?? '') as LogEvent);
     },
   ],
   [

@@ -1,3 +1,4 @@
+import { isReported } from '../../hos/reports.ts';
 import type { Clock } from '../../platform/clock.ts';
 import {
   CargoManifest,
@@ -36,7 +37,9 @@ const single = (list: string | null) => (list ?? '').split(', ').filter(Boolean)
 export function keepNames(surroundings: NameSurroundings, heads: DayHeads, change: Change): void {
   const { account, cache, clock, keys, toCome } = surroundings;
   const isDriver = change.changedBy === 'driver';
-  if (isDriver && change.entity instanceof DutyStatusLogEvent) keys.putLong('last.own.change', clock.now());
+  // A phone that was off enters by itself what an engine device has reported meanwhile.
+  if (isDriver && change.entity instanceof DutyStatusLogEvent && !isReported(change.entity))
+    keys.putLong('last.own.change', clock.now());
   if (toCome.has('log') || !account.getLocalUser() || !mayCostNames(cache, change)) return;
   for (const { dayStart, zone } of openDays(surroundings, heads, change)) {
     const { log, typed } = heads.asOfNow(dayStart, zone, pairingsUntilNow(cache, change));
