@@ -1,6 +1,15 @@
+import { isDriving } from '../../hos/duty.ts';
 import { type DistanceUnit, distanceDriven, odometerInUnits } from '../../hos/odometers.ts';
+import { isReported } from '../../hos/reports.ts';
 import { ruleSettings } from '../../hos/ruleSets.ts';
-import { CargoManifest, DriverCodriver, DriverLog, fullName, pairingsInForce } from '../../records/index.ts';
+import {
+  CargoManifest,
+  DriverCodriver,
+  DriverLog,
+  type DutyStatusLogEvent,
+  fullName,
+  pairingsInForce,
+} from '../../records/index.ts';
 import { joined } from '../../records/texts.ts';
 import { endOfDayInZone, startOfDayInZone } from '../../time/zones.ts';
 import type { AccountService } from '../AccountService.ts';
@@ -26,6 +35,18 @@ interface Reading {
 
 /** What a head says of loads. */
 export const namesOfLoads = ['manifestNumbers', 'shipperAndProducts'] as const;
+
+/**
+ * The first or last change of a day. Where an engine device has told the odometer of that stop, it is the one that did: a tap
+ * may have the number of before the drive, or that of the dashboard.
+ */
+function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'last') {
+  const changes = end === 'last' ? latestFirst : latestFirst.toReversed();
+  const drive = changes.findIndex(({ status }) => isDriving(status));
+  // A drive begins with the odometer of the stop before it.
+  const atStop = drive < 0 ? changes : changes.slice(0, end === 'last' ? drive : drive + 1);
+  return atStop.find((change) => isReported(change) && change.odometer !== null) ?? changes[0];
+}
 
 /** Reads in the records of a day what the head of its log has to say. */
 export class DayRecords {
@@ -115,7 +136,7 @@ export class DayRecords {
     const { start, end } = this.dayOf(log, until);
     const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.changesOfPowerUnit());
     const changes = cache.dutyStatusEventsBetween(start, end);
-    const [latest, earliest] = [changes[0], changes.at(-1)];
+    const [latest, earliest] = [outermost(changes, 'last'), outermost(changes, 'first')];
     return {
       driverDistance: distance,
       driverDistanceUnits: unit,

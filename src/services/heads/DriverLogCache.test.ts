@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { reportUuid } from '../../hos/reports.ts';
 import {
   CargoManifest,
   DriverCargoManifest,
@@ -6,6 +7,7 @@ import {
   DriverLog,
   DriverVehicle,
   DutyStatusLogEvent,
+  DutyStatusNotification,
   LocalUser,
   Vehicle,
 } from '../../records/index.ts';
@@ -140,6 +142,23 @@ describe('the header of a new day', () => {
       certificationHoursOfService: hours,
       certificationRestartOption: restart,
     });
+  });
+
+  test('has the odometers that an engine device has told, also where others were left or typed beside them', () => {
+    const changes: [time: string, status: DutyStatusLogEvent['status'], odometer: number, by?: 'device'][] = [
+      ['20 14:00', 'OnDutyNotDriving', 1000],
+      ['20 14:25', 'Driving', 1150, 'device'],
+      ['20 17:10', 'OnDutyNotDriving', 1310, 'device'],
+      ['20 17:12', 'OffDuty', 1000],
+    ];
+    for (const [time, status, odometer, by] of changes) {
+      const change = event(DutyStatusLogEvent, { time: at(time), status, odometer, odometerUnits: 'MILE' });
+      const notification = new DutyStatusNotification({ id: 1, time: at(time) });
+      if (by) change.uuid = reportUuid(notification, driverUuid);
+      phone.cache.add(change);
+    }
+    const { beginningOdometer, endingOdometer, driverDistance } = logs.getOrCreateLog(today, zone);
+    expect([beginningOdometer, endingOdometer, driverDistance]).toEqual([1150, 1310, 160]);
   });
 
   /** "8-77 19" is driver 8's record of a pairing with 77, the driver here, made on the 19th; "!" marks a no. */
