@@ -380,6 +380,7 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect.poll(current).toBe('VehicleTypePage');
   await page.getByText('Semi Truck').click();
+  await page.clock.runFor(30 * 60_000);
   await page.getByLabel('Vehicle Id').fill('12');
   const done = page.locator('#headerRoot').getByRole('button', { name: 'Done' });
   await done.click();
@@ -387,6 +388,8 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
   await done.click();
   await expect(page.getByRole('heading', { name: 'Duty Status' })).toBeVisible();
   await expect(page.locator('[data-field="status"]')).toContainText('Driving');
+  // He drives off when he has taken the truck.
+  await expect(page.locator('[data-field="time"]')).toContainText('04:45 PM');
   // What the other truck read says nothing of this one.
   await expect(page.locator('[data-field="odometer"] input')).toHaveValue('');
   await done.click();

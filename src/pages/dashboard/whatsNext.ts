@@ -7,7 +7,6 @@ import {
   VehicleInspectionLogEvent,
   vehicleIcon,
 } from '../../records/index.ts';
-import { timeOfNewStatus } from '../../services/hours/changeTimes.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';
@@ -91,11 +90,10 @@ async function changeStatus(app: AppServices, owner: Owner, status: DutyStatus):
   }
 }
 
-/** A change that begins now and here, as far as the phone knows. */
+/** A change that begins here, as far as the phone knows, and when its form opens: the driver may take a truck first. */
 const newDutyStatusEvent = (app: AppServices, status: DutyStatus) =>
   new DutyStatusLogEvent({
     status,
-    time: timeOfNewStatus(app),
     timezone: app.dates.getTerminalTimeZone(),
     ...presentPlace(app),
   });

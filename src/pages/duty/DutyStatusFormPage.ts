@@ -70,18 +70,15 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
 
   protected override open(): DutyStatusLogEvent {
     const { dates, selectedDutyStatusEvent } = this.app;
-    const dayStart = dates.selectedDayStart();
-    const isPast = dayStart < dates.dayStartDaysAgo(0);
     const selected = selectedDutyStatusEvent.getSelected()?.copy();
     // Whoever records something from here comes back to what he has typed.
     if (selected && selected.id !== null) selectedDutyStatusEvent.setSelected(selected);
-    return (
-      selected ??
-      new DutyStatusLogEvent({
-        time: isPast ? dayStart : Math.max(dayStart, timeOfNewStatus(this.app)),
-        timezone: dates.getTerminalTimeZone(),
-      })
-    );
+    const event = selected ?? new DutyStatusLogEvent({ timezone: dates.getTerminalTimeZone() });
+    if (event.time !== null) return event;
+    const dayStart = dates.selectedDayStart();
+    const isPast = !selected && dayStart < dates.dayStartDaysAgo(0);
+    event.time = isPast ? dayStart : Math.max(dayStart, timeOfNewStatus(this.app));
+    return event;
   }
 
   /** "Add" leaves the reading to the driver, and a report has one of its own. */
