@@ -110,6 +110,22 @@ describe('what the server notices', () => {
     expect(fetch()[0]).toBe(at('20 08:00'));
   });
 
+  test('is entered from the day on which the driver chose that, though the phone had no line since', () => {
+    const tap = (time: string) => phone.cache.add(event(DutyStatusLogEvent, { time: at(time) }));
+    tap('20 08:00');
+    settings.setSetting('automatic.logging', 'Automatic');
+    phone.clock.advance(30 * hourMs);
+    tap('21 17:55');
+    expect(fetch()[0]).toBe(at('20 08:00'));
+  });
+
+  test('is entered since the last report in the log of a new phone', () => {
+    choose('Automatic');
+    phone.cache.add(toLogEvent(status('20 08:15'), driverUuid) as LogEvent);
+    phone.cache.add(event(DutyStatusLogEvent, { time: at('20 11:55') }));
+    expect(fetch()[0]).toBe(at('20 08:15'));
+  });
+
   const remove = () => {
     for (const record of [...phone.cache.list(Notification), ...phone.cache.list(LogEvent)])
       phone.cache.remove(record);

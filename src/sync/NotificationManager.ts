@@ -1,3 +1,4 @@
+import { isReported } from '../hos/reports.ts';
 import type { Clock } from '../platform/clock.ts';
 import {
   Address,
@@ -136,10 +137,13 @@ export class NotificationManager implements RepeatingTask {
     const chosen = cache.driverSetting('automatic.logging')?.lastModified ?? 0;
     // What came up since is news, whatever the driver has tapped meanwhile.
     if (heard.at > chosen) return Math.max(oldest, heard.until);
-    // But what he has logged by hand, before he chose to be told, must not be entered again.
-    const logged = cache.dutyStatusAt(heard.at > 0 ? chosen : clock.now());
-    const offered = cache.list(Notification);
-    return Math.max(oldest, heard.until, ...[logged, ...offered].map((one) => one?.time ?? 0));
+    // But what he has logged by hand, before he chose to be told, must not be entered again. Nor can a new phone tell which
+    // offers he has refused.
+    const isSure = heard.at > 0 || this.#mode === 'Automatic';
+    const logged = cache.dutyStatusAt(isSure ? chosen : clock.now());
+    const entered = cache.dutyStatusEvents().find(isReported);
+    const known = [logged, entered, ...cache.list(Notification)];
+    return Math.max(oldest, heard.until, ...known.map((one) => one?.time ?? 0));
   }
 
   fetchNotifications(): void {
