@@ -131,6 +131,7 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
     '08:18',
     'DR 06:00 ON 08:18 OF 08:19',
   ],
+  ['also by a slow clock', 'DR 2:17 OF 0:00', 'OnDutyNotDriving', '08:20', 'DR 06:00 ON 08:20 OF 08:21'],
   ['also one in its minute', 'DR 2:15 SB 0:00', 'OffDuty', '08:15', 'DR 06:00 OF 08:15 SB 08:16'],
   ['but not from further away', 'DR 2:15 OF 0:00', 'OnDutyNotDriving', '08:24', 'DR 06:00 OF 08:15 ON 08:24'],
   [

@@ -117,15 +117,14 @@ function tapOfStart(changes: readonly DutyEvent[], minute: number): DutyEvent | 
   return next.time <= minute + mostAhead ? next : null;
 }
 
-/** What the driver has tapped after he stopped. A rest may have been rounded to before that. */
+/** What the driver has tapped after he stopped. A rest may have been rounded to before that, or the clock be slow. */
 function tapOfStop(changes: readonly DutyEvent[], minute: number): DutyEvent | null {
   const next = changes.find(({ time }) => time === minute + minuteMs);
   // "Driving" had to wait for its minute, and the drive is over. The next one will be reported.
   if (next && isDriving(next.status) && !isReported(next)) return next;
   const last = changes.findLast(({ time }) => time < minute + minuteMs);
   if (!last || last.time >= minute) return last ?? null;
-  const isRounded = isResting(last.status) && !isReported(last) && roundedTimes(changes).has(last.time);
-  return isRounded && last.time >= minute - mostRounded ? last : null;
+  return isResting(last.status) && !isReported(last) && last.time >= minute - mostRounded ? last : null;
 }
 
 /** No other drive loses its last minute to what was tapped, nor a rest of whole half hours, as rules count it. */
