@@ -108,11 +108,9 @@ function replace(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLog
 
 /** What the driver has tapped before he drove off. It may have been rounded, or had to wait for its minute. */
 function tapOfStart(changes: readonly DutyEvent[], minute: number): DutyEvent | null {
-  const index = changes.findIndex(({ time }) => time >= minute);
-  const [before, next] = [changes[index - 1], changes[index]];
+  const next = changes.find(({ time }) => time >= minute);
   if (!next || next.time < minute + minuteMs) return next ?? null;
-  // Nobody taps the same again, but for a drive in between that is still to be reported.
-  if (!isOnDuty(next.status) || isReported(next) || next.status === before?.status) return null;
+  if (!isOnDuty(next.status) || isReported(next)) return null;
   const mostAhead = roundedTimes(changes).has(next.time) ? mostRounded : minuteMs;
   return next.time <= minute + mostAhead ? next : null;
 }
