@@ -96,6 +96,24 @@ test('what follows "What’s Next?" keeps its entries when the minute is taken, 
   await expect.poll(() => page.url()).toContain('#AddressFormPage');
 });
 
+test('a rest comes after the stop that is reported while its form is open', async ({ page }) => {
+  await open(page, 'DutyStatusFormPage');
+  await expect(field(page, 'time')).toContainText('Tue, Oct 13, 2026 04:15 PM');
+  await app.evaluate(async ({ account, cache }) => {
+    const [records, events] = ['/src/records/index.ts', '/src/services/hours/notificationEvents.ts'];
+    const { DutyStatusNotification } = await import(records);
+    const { toLogEvent } = await import(events);
+    const time = Date.parse('2026-10-13T16:15:10-05:00');
+    const stop = new DutyStatusNotification({ id: 1, time, status: 'OnDutyNotDriving', city: 'Amarillo' });
+    cache.add(toLogEvent(stop, account.driverUuid()));
+  });
+  await choose(page, 'status', 'Off Duty');
+  await box(page, 'city').fill('Amarillo');
+  await choose(page, 'state', 'Texas');
+  await tapDone(page);
+  await expect.poll(() => latest(2)).toEqual(['OF 16:16:00 Amarillo', 'ON 16:15:00 Amarillo']);
+});
+
 test('the phone says where it is, or the driver hears that it does not', async ({ context, page }) => {
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 41.53, longitude: -88.09 });

@@ -19,7 +19,7 @@ import {
   Notification,
 } from '../../src/records/index.ts';
 import { DriverSettingManager } from '../../src/services/DriverSettingManager.ts';
-import { addReported, timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
+import { addProposed, addReported, timeOfNewStatus } from '../../src/services/hours/changeTimes.ts';
 import { DateManager } from '../../src/services/hours/DateManager.ts';
 import { HoursOfServiceManager } from '../../src/services/hours/HoursOfServiceManager.ts';
 import { toLogEvent } from '../../src/services/hours/notificationEvents.ts';
@@ -269,14 +269,14 @@ class WorkingLife {
   }
 
   #tap(status: DutyStatus): void {
-    const { cache } = this.#phone;
     const time = timeOfNewStatus(this.#app);
     const proposed = latestReading(this.#app);
     // Mostly he leaves the odometer as the form proposes it.
     const odometer = this.#random.chance(0.8) ? proposed.odometer : Math.floor(this.#miles);
     const change = event(DutyStatusLogEvent, { time, status, ...proposed, odometer });
-    this.#expect(!cache.isDuplicateLogEvent(change), 'Duplicate Event!');
-    cache.add(change);
+    // Beside a device, a report may come while the form is open.
+    if (this.log.reports) this.#pass(this.#random.whole(0, 40_000));
+    addProposed(this.#phone.cache, change);
     this.#tell(status, time);
   }
 
@@ -380,6 +380,8 @@ class WorkingLife {
     const log = inTimeOrder(this.#phone.cache.dutyStatusEvents()).filter(
       ({ time }) => time >= since - minuteMs,
     );
+    for (const [index, { time }] of log.entries())
+      this.#expect(time !== log[index - 1]?.time, 'Two changes have one minute.', time);
     const own = this.#ownLog;
     for (const { start, end, minutes } of stretches(isDriving, own))
       this.#expect(minutesIn(isDriving, log, start, end) >= minutes - 1, `${minutes} minutes driven`, start);

@@ -15,7 +15,7 @@ import {
   RegionTables,
   statusTitle,
 } from '../../records/index.ts';
-import { makeRoom, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
+import { addProposed, timeOfNewStatus } from '../../services/hours/changeTimes.ts';
 import { endOfDayInZone, quarterHour, shownBetween, startOfDayInZone } from '../../time/zones.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { show } from '../../ui/binder.ts';
@@ -67,6 +67,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
   /** Stays true when the change has been stored, a moment before the form is left. */
   #isNew = true;
   #asksForDestination = false;
+  /** When a change begins that is entered now. */
+  #presentTime: number | null = null;
 
   protected override open(): DutyStatusLogEvent {
     const { dates, selectedDutyStatusEvent } = this.app;
@@ -77,7 +79,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     if (event.time !== null) return event;
     const dayStart = dates.selectedDayStart();
     const isPast = !selected && dayStart < dates.dayStartDaysAgo(0);
-    event.time = isPast ? dayStart : Math.max(dayStart, timeOfNewStatus(this.app));
+    this.#presentTime = timeOfNewStatus(this.app);
+    event.time = isPast ? dayStart : Math.max(dayStart, this.#presentTime);
     return event;
   }
 
@@ -175,6 +178,11 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     this.#showDistance();
   }
 
+  /** Whether the driver has said when it was. */
+  #hasChosenTime(event: DutyStatusLogEvent): boolean {
+    return !this.#isNew || (event.time !== this.#presentTime && !isReported(event));
+  }
+
   /** Whether the change happens here and now. */
   #isPresent({ time }: DutyStatusLogEvent): boolean {
     return this.#isNew && Math.abs((time ?? 0) - this.app.clock.now()) <= quarterHour;
@@ -212,8 +220,7 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
 
     const question = odometerQuestion(cache, record, account.driverUuid());
     if (question !== null && !(await confirm(this.owner, 'Odometer Error!', question))) return false;
-    if (record.id === null && isReported(record)) makeRoom(cache, record);
-    if (!cache.isDuplicateLogEvent(record)) return true;
+    if (!this.#hasChosenTime(record) || !cache.isDuplicateLogEvent(record)) return true;
     await alertOfDuplicate(this.owner);
     return false;
   }
@@ -229,7 +236,8 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
       const isNext = selected.get('ActionType') === 'WhatsNext';
       this.#asksForDestination = isWork && isNext && cache.currentAddress() === null;
     }
-    return super.store();
+    if (this.#hasChosenTime(record)) return super.store();
+    addProposed(cache, record);
   }
 
   protected override leave(): void {

@@ -10,8 +10,9 @@ import {
 } from '../../records/index.ts';
 import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
+import type { LogCache } from '../cache/LogCache.ts';
 import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
-import { addReported, timeOfNewStatus } from './changeTimes.ts';
+import { addProposed, addReported, timeOfNewStatus } from './changeTimes.ts';
 import { toLogEvent } from './notificationEvents.ts';
 
 /** A phone whose log has these taps from then on: "DR 0:17 SB 0:00". */
@@ -21,6 +22,12 @@ function phoneWith(taps: string, start: string): TestPhone {
     phone.cache.add(event(DutyStatusLogEvent, { status, time }));
   return phone;
 }
+
+/** "DR 06:00 ON 08:30" */
+const logOf = (cache: LogCache) =>
+  inTimeOrder(cache.dutyStatusEvents())
+    .map(({ status, time }) => `${shortStatus(status)} ${formatInZone('HH:mm', time, zone)}`)
+    .join(' ');
 
 const reported = (status: DutyStatus, time: string, id: Long = 5) =>
   toLogEvent(
@@ -184,10 +191,31 @@ test.each<[name: string, taps: string, status: DutyStatus, time: string, log: st
   // A server that has forgotten the first sends it under another id.
   for (const id of [1, 2]) {
     expect(addReported(cache, reported(status, `20 ${time}:40`, id))).toBe(true);
-    const stored = inTimeOrder(cache.dutyStatusEvents());
-    expect(
-      stored.map((one) => `${shortStatus(one.status)} ${formatInZone('HH:mm', one.time, zone)}`).join(' '),
-    ).toBe(log);
+    expect(logOf(cache)).toBe(log);
+  }
+});
+
+test.each<[name: string, tap: DutyStatus, proposed: string, report: DutyStatus, log: string]>([
+  ['a rest comes after the stop', 'OffDuty', '08:30', 'OnDutyNotDriving', 'DR 06:00 ON 08:30 OF 08:31'],
+  ['also by a slow clock', 'OffDuty', '08:27', 'OnDutyNotDriving', 'DR 06:00 ON 08:30 OF 08:31'],
+  ['the same is said once', 'OnDutyNotDriving', '08:30', 'OnDutyNotDriving', 'DR 06:00 ON 08:30'],
+  [
+    'work that has no minute gives way to the drive',
+    'OnDutyNotDriving',
+    '08:30',
+    'Driving',
+    'DR 06:00 DR 08:30',
+  ],
+  ['work of long ago stays', 'OnDutyNotDriving', '07:10', 'Driving', 'DR 06:00 ON 07:10 DR 08:30'],
+])('%s, whether the report comes before "Done" or after it', (_name, status, proposed, noticed, log) => {
+  for (const isEarly of [true, false]) {
+    const { cache } = phoneWith('DR 0:00', '20 06:00');
+    const report = () => addReported(cache, reported(noticed, '20 08:30:10'));
+    if (isEarly) report();
+    addProposed(cache, event(DutyStatusLogEvent, { status, time: at(`20 ${proposed}`), comments: 'Dock 5' }));
+    if (!isEarly) report();
+    expect(logOf(cache)).toBe(log);
+    expect(cache.dutyStatusEvents().filter(({ comments }) => comments === 'Dock 5')).toHaveLength(1);
   }
 });
 

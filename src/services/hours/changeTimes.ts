@@ -66,6 +66,23 @@ function roundedTime(
   return Math.max(...ends);
 }
 
+/**
+ * Stores a new change as its form proposed it. What an engine device has reported while the form was open meets the tap in the
+ * log, as it does when it comes a moment later.
+ */
+export function addProposed(cache: LogCache, change: DutyStatusLogEvent): void {
+  if (isReported(change)) {
+    addReported(cache, change);
+    return;
+  }
+  const proposed = change.time ?? Number.POSITIVE_INFINITY;
+  const since = inTimeOrder(cache.dutyStatusEvents()).filter(
+    (one) => isReported(one) && one.time >= proposed,
+  );
+  cache.save(change);
+  for (const report of since) makeRoom(cache, report.copy());
+}
+
 /** Stores what an engine device has noticed. False: the log has something else in its place. */
 export function addReported(cache: LogCache, event: LogEvent): boolean {
   if (cache.findByUuid(LogEvent, event.uuid)) return true;
@@ -79,10 +96,10 @@ export function addReported(cache: LogCache, event: LogEvent): boolean {
  * A reported change keeps its minute, and the tap that has it moves by one. Where there is no room for both, or they say the
  * same, the report takes the place of the tap. False: another report has told it, or a later one what came of it.
  */
-export function makeRoom(cache: LogCache, report: DutyStatusLogEvent): boolean {
+function makeRoom(cache: LogCache, report: DutyStatusLogEvent): boolean {
   const isStart = isDriving(report.status);
   const minute = truncateToMinute(report.time ?? 0);
-  const changes = inTimeOrder(cache.dutyStatusEvents());
+  const changes = inTimeOrder(cache.dutyStatusEvents()).filter(({ uuid }) => uuid !== report.uuid);
   const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute);
   if (!tap) return true;
   const told = reportedTime(tap);
@@ -104,6 +121,7 @@ function replace(cache: LogCache, tap: DutyStatusLogEvent, report: DutyStatusLog
   if (report.city === null) Object.assign(report, { city, country, state });
   if (report.odometer === null) Object.assign(report, { odometer, odometerUnits });
   cache.remove(tap);
+  if (report.id !== null) cache.update(report);
 }
 
 /** What the driver has tapped before he drove off. It may have been rounded, or had to wait for its minute. */
