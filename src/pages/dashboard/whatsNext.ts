@@ -1,5 +1,4 @@
 import { isResting } from '../../hos/duty.ts';
-import { isReported } from '../../hos/reports.ts';
 import {
   type DutyStatus,
   DutyStatusLogEvent,
@@ -7,6 +6,7 @@ import {
   VehicleInspectionLogEvent,
   vehicleIcon,
 } from '../../records/index.ts';
+import { hasEngineDevice } from '../../services/hours/changeTimes.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';
@@ -63,7 +63,7 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
 
 /** A drive may have ended the rest: without a line, the phone does not hear what the engine device has noticed. */
 const mayBeOver = ({ cache, remote }: AppServices, status: DutyStatus) =>
-  isResting(status) && !remote.isOnline() && cache.dutyStatusEvents().some(isReported);
+  isResting(status) && !remote.isOnline() && hasEngineDevice(cache);
 
 /** As long as the log is still to come, nobody can say so. */
 const lacksPowerUnit = ({ cache, toCome }: AppServices) =>

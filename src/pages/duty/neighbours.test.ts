@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { DriverCodriver, DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
+import { DriverCodriver, DriverSetting, DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
 import { at, driverUuid, event, TestPhone } from '../../services/testing/phone.ts';
 import { neighbours, odometerQuestion } from './neighbours.ts';
 
@@ -55,6 +55,12 @@ test('a co-driver may have driven on while the driver rested, but never backward
   expect(read('20 08:15', 150)).toMatch(notDriving);
   expect(read('20 09:00', 150)).toBeNull();
   expect(read('20 09:00', 50)).toMatch(less);
+});
+
+test('an engine device may still have to tell of the drive', () => {
+  phone.cache.add(new DriverSetting({ key: 'automatic.logging', value: 'Automatic' }));
+  const read = event(DutyStatusLogEvent, { time: at('20 09:00'), odometer: 150, odometerUnits: 'MILE' });
+  expect(odometerQuestion(phone.cache, read, driverUuid)).toBeNull();
 });
 
 test('another truck has another odometer, also where the change is rounded to before it was taken', () => {

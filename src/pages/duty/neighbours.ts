@@ -2,6 +2,7 @@ import { isSameReading, lastReadBefore, odometerInUnits } from '../../hos/odomet
 import { isReported } from '../../hos/reports.ts';
 import { DriverCodriver, type DutyStatusLogEvent, pairingsInForce } from '../../records/index.ts';
 import type { LogCache } from '../../services/cache/LogCache.ts';
+import { hasEngineDevice } from '../../services/hours/changeTimes.ts';
 
 /** The changes of status around an event's time. The event itself, as it is stored, is none of them. */
 export function neighbours(
@@ -19,7 +20,7 @@ export function neighbours(
 
 /** What to ask the driver about an odometer that does not go with the reading before; null where it does. */
 export function odometerQuestion(
-  cache: Pick<LogCache, 'changesOfPowerUnit' | 'dutyStatusEvents' | 'findCached' | 'list'>,
+  cache: LogCache,
   event: DutyStatusLogEvent,
   driverUuid: string,
 ): string | null {
@@ -38,7 +39,8 @@ export function odometerQuestion(
     ({ status, time }) => status === 'Driving' && (time ?? 0) >= read.change.time,
   );
   if (hasDriven || read.moved > 0) return null;
-  // A co-driver may have driven on.
+  // The phone may not have heard of a drive yet, and a co-driver may have driven on.
+  if (hasEngineDevice(cache)) return null;
   if (pairingsInForce(cache.list(DriverCodriver), driverUuid, time).length > 0) return null;
   return 'Your previous status was not driving, but your new odometer is greater than your previous odometer. Is this correct?';
 }

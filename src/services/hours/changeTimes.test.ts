@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { inTimeOrder } from '../../hos/duty.ts';
 import { changes } from '../../hos/testing/logDays.ts';
 import {
+  DriverSetting,
   type DutyStatus,
   DutyStatusLogEvent,
   DutyStatusNotification,
@@ -82,9 +83,18 @@ test.each([5, 2 ** 40, 2n ** 63n - 1n])(
   },
 );
 
-test('so it has while the driver has yet to accept one', () => {
+test.each([
+  [
+    'the driver has yet to accept one',
+    new DutyStatusNotification({ time: at('20 18:41'), status: 'Driving' }),
+  ],
+  [
+    'the phone has yet to hear of the first one',
+    new DriverSetting({ key: 'automatic.logging', value: 'Automatic' }),
+  ],
+])('so it has while %s', (_name, record) => {
   const phone = phoneWith('ON 0:45 DR 0:00', '20 18:00');
-  phone.cache.add(new DutyStatusNotification({ time: at('20 18:41'), status: 'Driving' }));
+  phone.cache.add(record);
   expect(timeOfTap(phone, '20 20:08')).toBe('20:08');
 });
 

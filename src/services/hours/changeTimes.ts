@@ -30,6 +30,12 @@ interface Surroundings {
 const runningRest = (changes: readonly DutyEvent[]) =>
   changes.slice(changes.findLastIndex(({ status }) => !isResting(status)) + 1);
 
+/** Whether an engine device tells of drives, of which the phone may not have heard yet. */
+export const hasEngineDevice = (cache: LogCache): boolean =>
+  cache.driverSetting('automatic.logging')?.value === 'Automatic' ||
+  cache.list(DutyStatusNotification).length > 0 ||
+  cache.dutyStatusEvents().some(isReported);
+
 /** When a change of status happens that is entered now: always after the latest one. */
 export function timeOfNewStatus(app: Surroundings): number {
   const minute = truncateToMinute(app.clock.now());
@@ -46,7 +52,7 @@ function roundedTime(
   changes: readonly DutyEvent[],
 ): number {
   // Beside what an engine device reports to the minute, a rest that is rounded would come out too short.
-  const hasDevice = changes.some(isReported) || cache.list(DutyStatusNotification).length > 0;
+  const hasDevice = hasEngineDevice(cache);
   const round = (time: number) => (hasDevice ? time : dates.roundTime(time));
   const rounded = round(minute);
 
