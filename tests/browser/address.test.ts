@@ -92,6 +92,25 @@ for (const [what, change, stored] of corrections) {
   });
 }
 
+for (const form of ['CarrierSetupFormPage', 'TerminalFormPage'] as const) {
+  test(`an address that is picked on the ${form} never keeps the city of another one`, async ({ page }) => {
+    await phone.evaluate(({ app }, form) => {
+      const maps = {
+        suggestPlaces: async () => [{ id: '1', text: '12 Depot Rd' }],
+        placeDetails: () => new Promise(() => {}),
+      };
+      Object.assign(app, { maps });
+      return app.history.goTo(form);
+    }, form);
+    await box(page, 'city').fill('Tulsa');
+    await choose(page, 'state', 'Oklahoma');
+    await box(page, 'address1').fill('12');
+    await page.getByRole('option').tap();
+    await expect(box(page, 'city')).toHaveValue('');
+    await expect(field(page, 'state')).toHaveText('State');
+  });
+}
+
 test('a picked place becomes the destination, in place of the earlier one', async ({ page }) => {
   await phone.evaluate(({ app }) => {
     const place = { name: 'Dock 9', latitude: 45.5, longitude: -73.6, phoneNumber: null };

@@ -6,7 +6,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
-import { attachPosition } from '../../ui/forms/placeBoxes.ts';
+import { attachPosition, forgetTown } from '../../ui/forms/placeBoxes.ts';
 import { attachRegion, regionRows } from '../../ui/forms/region.ts';
 import { setDestination } from '../../ui/records/destination.ts';
 import { toastError } from '../../ui/shell/toasts.ts';
@@ -52,17 +52,9 @@ export class AddressFormPage extends FormPage {
 
     for (const box of [name, address1]) {
       attachPosition(form, box);
-      box.onSelect((place) => {
-        if (place) this.#enterPlace(place, box === name ? place.name : form.record.name);
-        else this.#forgetPlace();
-      });
+      forgetTown(form, box);
+      box.onSelect((place) => place && this.#enterPlace(place, box === name ? place.name : form.record.name));
     }
-  }
-
-  /** The driver picked another place, of which no more than the text is known yet. */
-  #forgetPlace(): void {
-    Object.assign(this.#form.record, { city: null, state: null, postalCode: null });
-    this.#form.refresh();
   }
 
   #enterPlace(place: Address, name: string | null): void {

@@ -6,6 +6,7 @@ import { boxWith, textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { action, formOf, heading, orAbsent, row, validation } from '../../ui/forms/formOf.ts';
+import { forgetTown } from '../../ui/forms/placeBoxes.ts';
 import { attachRegion, regionRows } from '../../ui/forms/region.ts';
 import { carrierAddressOf, enterKnown } from './known.ts';
 
@@ -42,6 +43,7 @@ export abstract class CarrierForm extends FormPage {
     this.#form = bind(this.open());
     this.view.show(this.#form);
     attachRegion(this.app, this.#form, this.view);
+    for (const box of [name, address1]) forgetTown(this.#form, box);
     name.onSelect((place) => {
       if (place) this.fillIn({ ...carrierAddressOf(place), name: place.name, phone: place.phoneNumber });
     });

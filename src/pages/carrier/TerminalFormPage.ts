@@ -9,6 +9,7 @@ import { textBox } from '../../ui/fields/textBoxes.ts';
 import { type Binding, bind } from '../../ui/forms/binding.ts';
 import { FormPage } from '../../ui/forms/FormPage.ts';
 import { formOf, orAbsent, row } from '../../ui/forms/formOf.ts';
+import { forgetTown } from '../../ui/forms/placeBoxes.ts';
 import { attachRegion, regionFields } from '../../ui/forms/region.ts';
 import { carrierAddressOf, enterKnown, replaceStored } from './known.ts';
 
@@ -43,6 +44,7 @@ export class TerminalFormPage extends FormPage {
     if (link?.dateCreated) dateCreated.value = dateInZone(link.dateCreated, terminal.timeZone);
     driverCarrierId.text = link?.driverCarrierId ?? '';
     attachRegion(this.app, this.#form, this.view);
+    forgetTown(this.#form, address1);
     address1.onSelect((place) => place && enterKnown(this.#form, carrierAddressOf(place)));
   }
 

@@ -16,6 +16,15 @@ export function attachPosition(form: Pick<AnyForm, 'record'>, box: AddressTextBo
   });
 }
 
+/** Of a place that the driver picks, only the text is known at first: it must not keep the town of the one before. */
+export function forgetTown(form: Pick<AnyForm, 'record' | 'refresh'>, box: AddressTextBox): void {
+  box.onSelect((address) => {
+    if (address !== null) return;
+    Object.assign(form.record, { city: null, state: null, postalCode: null });
+    form.refresh();
+  });
+}
+
 /** For a row whose place also gives the record its position. */
 export const placed =
   (attach: Attach<AddressTextBox> = byName): Attach<AddressTextBox> =>
