@@ -4,7 +4,7 @@ import type { Daos } from '../../store/daos.ts';
 import type { AppEvents } from '../events.ts';
 import type { StillToCome } from '../StillToCome.ts';
 import type { StorageKeys } from '../StorageKeys.ts';
-import { DayRecords, type DayRecordsSurroundings } from './DayRecords.ts';
+import { DayRecords, type DayRecordsSurroundings, namesOfLoads } from './DayRecords.ts';
 import { allListed } from './nameLists.ts';
 import { type Entry, TypedEntries, takeOver } from './TypedEntries.ts';
 
@@ -27,7 +27,7 @@ export const unsigned: Signature = {
 };
 
 /** What a head says of loads and co-drivers, whose records may go before it does. */
-export const names = ['codriverName', 'manifestNumbers', 'shipperAndProducts'] as const;
+export const names = ['codriverName', ...namesOfLoads] as const;
 
 /** A head with what the driver has typed in it, and what it would say without that. */
 interface Head {

@@ -3,6 +3,7 @@ import { joined } from '../../records/texts.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { StorageKeys } from '../StorageKeys.ts';
 import { type DayRecords, namesOfLoads } from './DayRecords.ts';
+import { namesIn } from './nameLists.ts';
 
 // What the driver has typed in the head of a day stays, and everything else follows the records. A head has no field that
 // says which is which, so of one that another phone has stored this must guess: what the records say at no moment of the day
@@ -138,4 +139,4 @@ const numbers = ['driverDistance', 'vehicleDistance', 'beginningOdometer', 'endi
 const haveSameMiles = (a: number | null, b: number | null) => Math.abs((a ?? 0) - (b ?? 0)) < 0.1;
 
 /** Another phone or version may have listed vehicles and loads in another order. */
-const sorted = (list: string) => list.split(', ').sort().join();
+const sorted = (list: string) => namesIn(list).sort().join();

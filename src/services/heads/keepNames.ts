@@ -15,6 +15,7 @@ import type { DateManager } from '../hours/DateManager.ts';
 import type { StillToCome } from '../StillToCome.ts';
 import type { StorageKeys } from '../StorageKeys.ts';
 import { type DayHeads, names, unsigned } from './DayHeads.ts';
+import { namesIn } from './nameLists.ts';
 
 /** What it needs of the other services. */
 export interface NameSurroundings {
@@ -26,9 +27,6 @@ export interface NameSurroundings {
   readonly toCome: Pick<StillToCome, 'has'>;
 }
 type Change = AppEventDetails['RecordChanges'];
-
-/** The names in a list, one by one: other phones may have listed them in another order. */
-const single = (list: string | null) => (list ?? '').split(', ').filter(Boolean);
 
 /**
  * A phone can name a load or co-driver without a record only from the head of the day. So the heads have these names before
@@ -45,7 +43,7 @@ export function keepNames(surroundings: NameSurroundings, heads: DayHeads, chang
     const { log, typed } = heads.asOfNow(dayStart, zone, pairingsUntilNow(cache, change));
     const stored = cache.driverLogsForDay(dayStart, zone);
     const isWrong = names.some((entry) => {
-      const [present, before] = [single(log[entry]), stored.flatMap((head) => single(head[entry]))];
+      const [present, before] = [namesIn(log[entry]), stored.flatMap((head) => namesIn(head[entry]))];
       const isMissing = present.some((name) => !before.includes(name));
       return isMissing || (isDriver && before.some((name) => !present.includes(name)));
     });
