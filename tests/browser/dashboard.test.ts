@@ -128,7 +128,7 @@ test('who taps twice chooses nothing from the sheet that slides under the finger
   await expect(page.getByText('Hours Remaining')).toBeVisible();
 });
 
-test('who has driven without a line, and goes off duty again, finds that among the choices', async ({
+test('who has driven beside an engine device, and goes off duty again, finds that among the choices', async ({
   page,
 }) => {
   const app = await open(page, { log: 'ON 1:00 DR 7:00 ON 1:00 OF 7:00' });
@@ -146,7 +146,6 @@ test('who has driven without a line, and goes off duty again, finds that among t
     const report = new DutyStatusNotification({ id: 1, time, status: 'OnDutyNotDriving' });
     cache.add(toLogEvent(report, account.driverUuid()));
   });
-  await page.context().setOffline(true);
   await page.getByRole('button', { name: "What's Next?" }).click();
   await expect(choices).toHaveText(['Off Duty', 'Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
 });

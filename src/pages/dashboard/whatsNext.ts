@@ -61,9 +61,8 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
   choice.choose();
 }
 
-/** A drive may have ended the rest: without a line, the phone does not hear what the engine device has noticed. */
-const mayBeOver = ({ cache, remote }: AppServices, status: DutyStatus) =>
-  isResting(status) && !remote.isOnline() && hasEngineDevice(cache);
+/** A drive that the engine device has noticed may have ended the rest, and the log not have it yet. */
+const mayBeOver = ({ cache }: AppServices, status: DutyStatus) => isResting(status) && hasEngineDevice(cache);
 
 /** As long as the log is still to come, nobody can say so. */
 const lacksPowerUnit = ({ cache, toCome }: AppServices) =>
