@@ -102,11 +102,11 @@ export function addReported(cache: LogCache, event: LogEvent): boolean {
  * A reported change keeps its minute, and the tap that has it moves by one. Where there is no room for both, or they say the
  * same, the report takes the place of the tap. False: another report has told it, or a later one what came of it.
  */
-function makeRoom(cache: LogCache, report: DutyStatusLogEvent): boolean {
+function makeRoom(cache: LogCache, report: DutyStatusLogEvent, mostEarly = mostRounded): boolean {
   const isStart = isDriving(report.status);
   const minute = truncateToMinute(report.time ?? 0);
   const changes = inTimeOrder(cache.dutyStatusEvents()).filter(({ uuid }) => uuid !== report.uuid);
-  const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute);
+  const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute, mostEarly);
   if (!tap) return true;
   const told = reportedTime(tap);
   if (told !== null && (tap.status === report.status || told >= (reportedTime(report) ?? 0))) return false;
@@ -116,8 +116,9 @@ function makeRoom(cache: LogCache, report: DutyStatusLogEvent): boolean {
   const isOther = isStart ? isBeforeDrive(changes, tap, minute) : isAfterStop(tap, report);
   if (isFree && isOther && told === null) cache.update(Object.assign(tap.copy(), { time: beside }));
   else replace(cache, tap, report);
-  // What was reported has made room already.
-  return told !== null || makeRoom(cache, report);
+  if (told === null) return makeRoom(cache, report);
+  // What was reported has made room already. But a rest in the minute of a move of some yards was tapped after it.
+  return isStart || makeRoom(cache, report, minuteMs);
 }
 
 /** What the driver has typed there stays in his log. */
@@ -140,13 +141,13 @@ function tapOfStart(changes: readonly DutyEvent[], minute: number): DutyEvent | 
 }
 
 /** What the driver has tapped after he stopped. A rest may have been rounded to before that, or the clock be slow. */
-function tapOfStop(changes: readonly DutyEvent[], minute: number): DutyEvent | null {
+function tapOfStop(changes: readonly DutyEvent[], minute: number, mostEarly: number): DutyEvent | null {
   const next = changes.find(({ time }) => time === minute + minuteMs);
   // "Driving" had to wait for its minute, and the drive is over. The next one will be reported.
   if (next && isDriving(next.status) && !isReported(next)) return next;
   const last = changes.findLast(({ time }) => time < minute + minuteMs);
   if (!last || last.time >= minute) return last ?? null;
-  return isResting(last.status) && !isReported(last) && last.time >= minute - mostRounded ? last : null;
+  return isResting(last.status) && !isReported(last) && last.time >= minute - mostEarly ? last : null;
 }
 
 /** No other drive loses its last minute to what was tapped, nor a rest of whole half hours, as rules count it. */
