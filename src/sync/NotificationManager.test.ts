@@ -217,6 +217,12 @@ test('the server is asked only while the phone keeps in touch, and the driver wa
   expect(phone.remote.asked).toEqual([]);
 });
 
+test('the server is asked as soon as the synchronisation is over with which the phone wakes', () => {
+  phone.events.fire('SyncComplete');
+  phone.clock.advance(5000);
+  expect(phone.remote.asked.map(({ name }) => name)).toContain('getNotificationsSince');
+});
+
 describe('the destination', () => {
   const send = () => {
     notifications.fetchNotifications();

@@ -57,8 +57,8 @@ const firstPeriod = 14 * dayMs;
 const staleAfter = 15 * hourMs;
 /** What a device reports may reach the server after what it has reported later. */
 const mostLate = 30 * minuteMs;
-/** Past the busy start of a minute. */
-const fetchDelay = 5000;
+/** At the start of a minute, all other tasks are asked, too. */
+const busyTime = 5000;
 
 /** A server that has forgotten a notification may send it under another id. */
 const nameOf = (notification: Notification) => `${simpleName(notification)} ${notification.time}`;
@@ -77,6 +77,10 @@ export class NotificationManager implements RepeatingTask {
     this.#with = surroundings;
     surroundings.events.on('RecordChanges', ({ entity, isGone }) => {
       if (entity instanceof LogEvent && !isGone) this.#withdraw(entity);
+    });
+    // A phone that wakes synchronises first, and its driver looks at his status meanwhile.
+    surroundings.events.on('SyncComplete', () => {
+      if (this.needsExecuted()) this.execute();
     });
   }
 
@@ -100,8 +104,9 @@ export class NotificationManager implements RepeatingTask {
   }
 
   execute(): void {
-    this.#with.clock.after(fetchDelay, () => {
-      if (this.#with.account.getLocalUser()) this.fetchNotifications();
+    const { account, clock } = this.#with;
+    clock.after(Math.max(0, busyTime - (clock.now() % minuteMs)), () => {
+      if (account.getLocalUser()) this.fetchNotifications();
     });
   }
 

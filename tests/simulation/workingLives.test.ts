@@ -24,6 +24,7 @@ import { DateManager } from '../../src/services/hours/DateManager.ts';
 import { HoursOfServiceManager } from '../../src/services/hours/HoursOfServiceManager.ts';
 import { toLogEvent } from '../../src/services/hours/notificationEvents.ts';
 import { RecapManager } from '../../src/services/hours/RecapManager.ts';
+import { TaskManager } from '../../src/services/TaskManager.ts';
 import { driverUuid, event, TestPhone, zone } from '../../src/services/testing/phone.ts';
 import { NotificationManager } from '../../src/sync/NotificationManager.ts';
 import { formatInZone } from '../../src/time/formats.ts';
@@ -47,6 +48,8 @@ interface Log {
   readonly resolution: (typeof resolutions)[number];
   /** What becomes of the reports of an engine device; null: there is none. */
   readonly reports: 'Automatic' | 'Semi-Auto' | null;
+  /** Whether he looks at the phone first, and taps only if it shows another status than his. */
+  readonly believesScreen?: boolean;
 }
 
 interface Report {
@@ -67,6 +70,8 @@ class WorkingLife {
   readonly #phone = new TestPhone();
   readonly #app: AppServices;
   readonly #notifications: NotificationManager;
+  readonly #tasks = new TaskManager(this.#phone.clock);
+  #isWaking = false;
   readonly #random: Random;
   /** How many of the changes that a device reports he taps nevertheless: all, some or none. */
   readonly #tapped: number;
@@ -110,7 +115,10 @@ class WorkingLife {
       call: (name: string, [since]: number[], reply: (answer: unknown) => void) =>
         reply(name === 'getUser' ? null : this.#noticedSince(since ?? 0)),
     };
-    this.#notifications = new NotificationManager({ ...this.#app, remote } as never);
+    const sync = { isSyncInProgress: () => this.#isWaking, lastSyncComplete: () => this.#now };
+    const tasks = this.#tasks;
+    this.#notifications = new NotificationManager({ ...this.#app, remote, sync, tasks } as never);
+    this.#notifications.registerTask();
 
     // For every other driver, the clocks go back in the first night.
     if (seed % 2 === 0) this.#pass(Date.parse('2024-11-02T17:00Z') - this.#now);
@@ -216,8 +224,12 @@ class WorkingLife {
     for (const hours of [34, 72]) if (this.#drivingLeft < 20 * minuteMs) this.#rest(hours * hourMs);
   }
 
-  /** A device that ends a rest adds no minute that this may lack, nor does an alert that is accepted in the evening. */
+  /**
+   * A device that ends a rest adds no minute that this may lack, nor does an alert that is accepted in the evening. Who looks at
+   * his screen first taps later.
+   */
   get #leastMore(): number {
+    if (this.log.believesScreen) return 3 * minuteMs;
     return { Automatic: minuteMs, 'Semi-Auto': 2 * minuteMs, none: 0 }[this.log.reports ?? 'none'];
   }
 
@@ -227,7 +239,7 @@ class WorkingLife {
     const rests = ['OffDuty', 'SleeperBerth'] as const;
     if (!isResting(this.#status)) this.#change(random.of(rests));
     const begun = this.#lived[this.#lived.findLastIndex(({ status }) => !isResting(status)) + 1]?.time ?? 0;
-    const end = begun + length + random.whole(this.#leastMore, 3 * minuteMs);
+    const end = begun + length + random.whole(this.#leastMore, 4 * minuteMs);
     if (random.chance(0.3)) {
       this.#pass(random.duration(20_000, length / 2));
       this.#change(random.of(rests));
@@ -237,6 +249,7 @@ class WorkingLife {
   }
 
   #fuel(): void {
+    if (this.log.believesScreen) this.#isShown(this.#status);
     const { time } = timeOfNewRecord(this.#app);
     this.#phone.cache.add(event(FuelLogEvent, { time }));
     this.#tell('fuels', time);
@@ -257,11 +270,28 @@ class WorkingLife {
       // First he stops, or looks at the road.
       this.#pass(random.whole(1000, random.of([10_000, minuteMs])));
     }
-    if (!isNoticed || isResting(status) || random.chance(this.#tapped)) this.#tap(status);
+    const isTapped =
+      !isNoticed || isResting(status) || random.chance(this.log.believesScreen ? 0 : this.#tapped);
+    if (isTapped && !(this.log.believesScreen && this.#isShown(status))) this.#tap(status);
     if (!reports) this.#expectPresent();
     if (isNoticed && random.chance(0.7)) this.#pass(2 * minuteMs);
     if (random.chance(0.2)) this.#answerAlerts();
-    if (random.chance(0.05)) this.#hasLineFrom = this.#now + random.duration(minuteMs, 10 * hourMs);
+    if (!this.log.believesScreen && random.chance(0.05))
+      this.#hasLineFrom = this.#now + random.duration(minuteMs, 10 * hourMs);
+  }
+
+  /** He takes the phone out, which synchronises first, and reads after a while what it shows. */
+  #isShown(status: DutyStatus): boolean {
+    this.#isWaking = true;
+    this.#tasks.held = false;
+    this.#tasks.start();
+    this.#pass(this.#random.whole(1000, 4000));
+    this.#isWaking = false;
+    this.#phone.events.fire('SyncComplete');
+    this.#pass(this.#random.whole(10_000, 30_000));
+    this.#tasks.stop();
+    this.#answerAlerts();
+    return this.#phone.cache.latestDutyStatus()?.status === status;
   }
 
   #live(status: DutyStatus, time: number): void {
@@ -291,12 +321,16 @@ class WorkingLife {
     const arrival = Math.max(this.#now + delay, earliest);
     this.#reports.push({ notification, arrival });
     this.#tell(`${status} is reported`, time);
+    if (this.log.believesScreen) return;
     // The phone asks each minute. One that wakes up takes a moment, in which the driver may tap.
     const asked = Math.max(arrival, this.#hasLineFrom) + random.whole(0, minuteMs);
     clock.after(asked - this.#now, () => clock.after(5000, () => this.#notifications.fetchNotifications()));
   }
 
-  #delay = () => this.#random.whole(0, this.#random.chance(0.1) ? 25 * minuteMs : minuteMs);
+  #delay(): number {
+    if (this.log.believesScreen) return this.#random.whole(0, 1000);
+    return this.#random.whole(0, this.#random.chance(0.1) ? 25 * minuteMs : minuteMs);
+  }
 
   #noticedSince(since: number): Notification[] {
     const known = this.#reports.filter(({ arrival }) => arrival <= this.#now);
@@ -402,6 +436,22 @@ test.each(logs)(
   (log) => {
     for (let seed = 1; seed <= 12; seed++) {
       const life = new WorkingLife(seed, { ...log, resolution: resolutions[seed % 2] ?? '1 Minute' });
+      life.work(4);
+      expect(life.faults, `seed ${seed}:\n${life.story.join('\n')}`).toEqual([]);
+    }
+  },
+);
+
+test.each(['Automatic', 'Semi-Auto'] as const)(
+  'so it has beside a driver who believes what his screen shows: %s',
+  (reports) => {
+    for (let seed = 1; seed <= 12; seed++) {
+      const life = new WorkingLife(seed, {
+        regulations: 'USA 2014',
+        resolution: '15 Minute',
+        reports,
+        believesScreen: true,
+      });
       life.work(4);
       expect(life.faults, `seed ${seed}:\n${life.story.join('\n')}`).toEqual([]);
     }
