@@ -1,12 +1,9 @@
 import { ExceptionCode } from '@capacitor/core';
 import { platformName } from './device.ts';
+import { askForLocation } from './geolocation.ts';
 
 type Ask = () => Promise<string>;
 
-const location: Ask = async () => {
-  const { Geolocation } = await import('@capacitor/geolocation');
-  return (await Geolocation.requestPermissions()).location;
-};
 const notifications: Ask = async () => {
   const { LocalNotifications } = await import('@capacitor/local-notifications');
   return (await LocalNotifications.requestPermissions()).display;
@@ -24,8 +21,8 @@ const unasked = null;
 
 /** What the app needs on Android, in the order in which the driver is asked. */
 const permissions: Record<string, Ask | null> = {
-  ACCESS_COARSE_LOCATION: location,
-  ACCESS_FINE_LOCATION: location,
+  ACCESS_COARSE_LOCATION: askForLocation,
+  ACCESS_FINE_LOCATION: askForLocation,
   ACCESS_NETWORK_STATE: unasked,
   ACCESS_WIFI_STATE: unasked,
   INTERNET: unasked,

@@ -41,13 +41,31 @@ export type FindPosition = (request: PositionRequest) => Promise<Position>;
 const refusedHelp = 'OS-PLUG-GLOC-0009';
 let isHelpRefused = false;
 
+let question: Promise<string> | null = null;
+
+/** Android shows one question at a time: whoever asks meanwhile waits for the same answer. */
+export function askForLocation(): Promise<string> {
+  question ??= import('@capacitor/geolocation')
+    .then(async ({ Geolocation }) => (await Geolocation.requestPermissions()).location)
+    .finally(() => {
+      question = null;
+    });
+  return question;
+}
+
 export const findPosition: FindPosition = async ({ highAccuracy, maximumAge, timeout }) => {
   const { Geolocation } = await import('@capacitor/geolocation');
   try {
     let enableHighAccuracy = highAccuracy;
     // Else Android asks the driver at each call. The end of each question is a "resume", and that calls again.
     if (platformName() === 'android') {
-      const { location, coarseLocation } = await Geolocation.checkPermissions();
+      let state = await Geolocation.checkPermissions();
+      // Nobody could ask as long as the phone's location was off.
+      if (state.coarseLocation === 'prompt') {
+        await askForLocation();
+        state = await Geolocation.checkPermissions();
+      }
+      const { location, coarseLocation } = state;
       if (coarseLocation !== 'granted' || isHelpRefused)
         throw new PositionError(positionErrors.denied, 'Not allowed.');
       enableHighAccuracy &&= location === 'granted';

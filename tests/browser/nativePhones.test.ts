@@ -64,8 +64,8 @@ for (const [name, allowed, positioning, town] of firstStarts) {
 
     expect(complaints).toHaveLength(allowed === everything && positioning !== 'off' ? 0 : 1);
     expect(phone.asked).toEqual(positioning === 'off' ? ['notifications'] : ['location', 'notifications']);
-    // Two positions are asked for at each return to the app.
-    expect(phone.refusals).toBeLessThan(3);
+    // Some are under way when the first one is refused. Whoever goes on asking does so dozens of times.
+    expect(phone.refusals).toBeLessThan(6);
   });
 }
 
@@ -80,6 +80,20 @@ test('who has refused notifications is not asked again at the wheel', async ({ p
   await tapDone(page);
   await refused;
   expect(phone.asked).toEqual(['location', 'notifications']);
+});
+
+test('who switches the location on later is asked for it then', async ({ phoneOf }) => {
+  const phone = new Android(everything);
+  phone.positioning = 'off';
+  const page = await phoneOf(ann, async (page) => {
+    await phone.show(page);
+    await closeComplaints(page);
+  });
+  await expect.poll(() => phone.asked).toEqual(['notifications']);
+  phone.positioning = 'exact';
+  await phone.resume();
+  await expect(page.getByText('Joliet, IL')).toBeVisible();
+  expect(phone.asked).toEqual(['notifications', 'location']);
 });
 
 test('the reminders of a drive ring on an iPhone', async ({ phoneOf }) => {
