@@ -123,6 +123,15 @@ test('no task leads past a page on which entries wait', async () => {
   expect(history.backToWaiting()).toBe(false);
 });
 
+test('a root page to which the driver has come back waits no longer', async () => {
+  await pageAfter('LogsPage');
+  history.waitHere();
+  await pageAfter('VehicleTypePage', 'back');
+  history.clear();
+  await pageAfter('CargoManifestsPage', 'CargoFormPage');
+  expect(history.backToWaiting()).toBe(false);
+});
+
 test('a page that cannot be shown leaves no step behind', async () => {
   broken = 'ScaleFormPage';
   expect(await pageAfter('DashboardPage', 'LogsPage', 'ScaleFormPage')).toBe('LogsPage');

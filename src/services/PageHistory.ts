@@ -134,7 +134,10 @@ export class PageHistory {
 
   /** Forgets where the driver came from: a root page is there, or nobody is signed in any more. */
   clear(): void {
-    this.#steps = { ...this.#steps, ...atRoot };
+    const { current } = this.#steps;
+    // Whoever is back on a root page has ended what he left it for.
+    const isOver = current?.isWaiting === true;
+    this.#steps = { ...atRoot, current: isOver ? { ...current, isWaiting: false } : current };
   }
 
   #previous({ current, depth, stack }: Steps): Arrival {
