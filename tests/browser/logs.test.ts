@@ -103,6 +103,36 @@ test('a vehicle that is added to a past day was taken when its work began, whate
   }
 });
 
+test('who forgot his truck yesterday can still add it, though he has it again today', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(({ cache, dates }) => {
+    for (const { link, vehicle } of cache.vehiclesInUse()) {
+      cache.remove(link);
+      const { uuid: vehicleUuid, type: vehicleType } = vehicle;
+      const again = {
+        vehicleUuid,
+        vehicleType,
+        pickupTime: dates.dayStartDaysAgo(0),
+        uuid: `${vehicleUuid}-1`,
+      };
+      cache.add(Object.assign(link.copy(), { ...again, id: null }));
+      cache.update(Object.assign(vehicle.copy(), { accountId: 'maria' }));
+    }
+    const isInTheWay = (event: object) => 'maintenanceType' in event || 'driverSignature' in event;
+    for (const event of cache.allLogEvents().filter(isInTheWay)) cache.remove(event);
+  });
+  for (const day of ['Mon Oct 12', 'Sun Oct 11']) {
+    await page.getByRole('button', { name: 'Previous' }).tap();
+    await expect(title(page)).toHaveText(day);
+  }
+  await page.getByRole('button', { name: 'Add vehicle' }).tap();
+  await page.getByText('Semi Truck').tap();
+  await page.getByText('101').tap();
+  await tapHeader(page, 'Done');
+  await expect(title(page)).toHaveText('Sun Oct 11');
+  await expect(field(page, 'vehicles')).toHaveText('101');
+});
+
 test('who has driven today without a vehicle had the one that he adds from the morning on', async ({
   page,
 }) => {

@@ -31,7 +31,9 @@ export class VehicleTypePage extends VehicleTypeChoice {
     }
     selected.put('VehicleType', type);
     selected.put('Vehicle', null);
-    const isKnown = cache.availableVehicles().some((vehicle) => vehicle.type === type);
+    const isKnown = cache
+      .availableVehicles(statusChange?.time ?? undefined)
+      .some((vehicle) => vehicle.type === type);
     history.goTo(isKnown ? 'VehiclesPage' : 'VehicleFormPage');
   }
 }

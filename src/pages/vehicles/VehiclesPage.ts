@@ -13,10 +13,10 @@ export class VehiclesPage extends ListPage {
   }
 
   protected rows() {
-    const { cache, history, selected } = this.app;
+    const { cache, history, selected, selectedDutyStatusEvent } = this.app;
     return {
       vehicles: cache
-        .availableVehicles()
+        .availableVehicles(selectedDutyStatusEvent.getSelected()?.time ?? undefined)
         .filter(({ type }) => type === this.#type)
         .map((vehicle) => ({
           title: vehicle.assetId,

@@ -185,9 +185,13 @@ export class LogCache extends EntityCache {
     return this.list(DriverVehicle).filter((link) => isSame(link.vehicleUuid, vehicleUuid));
   }
 
-  /** What the driver can pick up. His logs also keep vehicles of accounts that he no longer has. */
-  availableVehicles(): Vehicle[] {
-    const taken = new Set(this.activeDriverVehicles().map(({ vehicleUuid }) => vehicleUuid));
+  /**
+   * What the driver can pick up, or could at an earlier instant: what he has taken since may be what he had then. His logs also
+   * keep vehicles of accounts that he no longer has.
+   */
+  availableVehicles(instant = Number.POSITIVE_INFINITY): Vehicle[] {
+    const had = this.activeDriverVehicles().filter(({ pickupTime }) => (pickupTime ?? 0) <= instant);
+    const taken = new Set(had.map(({ vehicleUuid }) => vehicleUuid));
     return this.list(Vehicle).filter(
       ({ accountId, uuid }) => !taken.has(uuid) && this.isAuthorised(accountId),
     );
