@@ -59,8 +59,8 @@ test('a log day shows what it is about, and follows day and records', async ({ p
   await expect(field(page, 'dailySummary')).toHaveText('OF0.50SB11.00DR11.50ON1.00');
   await page.getByRole('button', { name: '11 Hr Violation' }).tap();
   const popup = page.locator('ion-alert');
-  // On the clock of the phone.
-  await expect(popup).toContainText('Starting Oct 13th, 8:00 am until Oct 13th, 8:30 am');
+  // On the clock of the log.
+  await expect(popup).toContainText('Starting Oct 12th, 6:00 pm until Oct 12th, 6:30 pm');
   await popup.getByRole('button', { name: 'OK' }).tap();
 
   await expect(rows).toHaveCount(7);

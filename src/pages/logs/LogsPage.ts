@@ -110,7 +110,7 @@ export class LogsPage extends DayView {
     const wasDayOff = isOver && summary?.onDutyHoursOfDay(day.start) === 0;
     if (violations.length > 0) {
       const width = violationMessage.clientWidth;
-      violationMessage.replaceChildren(...violationBadges(violations, width, this.owner));
+      violationMessage.replaceChildren(...violationBadges(violations, width, this.owner, day.zone));
     } else if (
       summary === null ||
       wasDayOff ||

@@ -1,5 +1,6 @@
 import type { DefaultViolationMessage } from '../../records/DefaultViolationMessage.ts';
-import { format } from '../../time/formats.ts';
+import { formatInZone } from '../../time/formats.ts';
+import type { ZoneId } from '../../time/zones.ts';
 import type { Owner } from '../../ui/owner.ts';
 import { alert } from '../../ui/shell/popups.ts';
 
@@ -12,11 +13,12 @@ export function badgesShown(count: number, stripWidth: number): number {
   return room >= count ? count : room - 2;
 }
 
-/** What a strip of that width holds: the code of each violation, which tells more at a tap. */
+/** What a strip of that width holds: the code of each violation, which tells more at a tap, on the clock of the log. */
 export function violationBadges(
   violations: readonly DefaultViolationMessage[],
   stripWidth: number,
   owner: Owner,
+  zone: ZoneId,
 ): HTMLElement[] {
   const shown = badgesShown(violations.length, stripWidth);
   if (shown < 0) return [];
@@ -26,7 +28,7 @@ export function violationBadges(
     badge.className = 'error-circle';
     badge.textContent = violation.short_message;
     badge.ariaLabel = titleOf(violation);
-    badge.addEventListener('click', () => alert(owner, titleOf(violation), textOf(violation)));
+    badge.addEventListener('click', () => alert(owner, titleOf(violation), textOf(violation, zone)));
     return badge;
   });
   if (shown < violations.length) {
@@ -43,9 +45,9 @@ function titleOf({ short_message, violation_type }: DefaultViolationMessage): st
   return `${short_message} Hr Violation`;
 }
 
-function textOf(violation: DefaultViolationMessage): string {
+function textOf(violation: DefaultViolationMessage, zone: ZoneId): string {
   const [start, end] = [violation.violation_start_time, violation.violation_end_time].map((instant) =>
-    format('MMM Do, h:mm a', instant ?? 0),
+    formatInZone('MMM Do, h:mm a', instant ?? 0, zone),
   );
   return `Starting ${start} until ${end}\n${violation.message}`;
 }
