@@ -313,6 +313,27 @@ describe('the head of a day that goes on', () => {
     expect(isSigned()).toBe(false);
   });
 
+  test('is signed no longer once the driver notes a load that he had forgotten, unless he types the numbers', () => {
+    const note = (billNumber: string) => {
+      phone.cache.add(new CargoManifest({ uuid: billNumber, billNumber }));
+      const link = { cargoManifestUuid: billNumber, driverUuid, pickupTime: at('20 06:05') };
+      phone.cache.add(new DriverCargoManifest(link));
+    };
+    note('4710, A');
+    sign('20 18:00');
+    expect(isSigned()).toBe(true);
+    note('4711');
+    expect([isSigned(), logs.getOrCreateLog(today, zone).manifestNumbers]).toEqual([false, '4710, A, 4711']);
+    sign('20 18:02');
+    const load = phone.cache.findByUuid(CargoManifest, '4711') as CargoManifest;
+    phone.cache.update(Object.assign(load.copy(), { billNumber: '4711-2' }));
+    expect(isSigned()).toBe(true);
+    enter({ manifestNumbers: '4711 and others' });
+    sign('20 18:05');
+    note('4712');
+    expect(isSigned()).toBe(true);
+  });
+
   test('is taken at the terminal for which the driver works when he signs it', () => {
     const denver = 'America/Denver';
     const midnight = today + 3_600_000;
