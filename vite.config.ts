@@ -17,6 +17,16 @@ export default defineConfig({
   base: './',
   plugins: [oneLook],
   build: { target: 'es2022', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
+  // What the app needs at its start is one file: a slow phone takes longer over fifty.
+  environments: {
+    client: {
+      build: {
+        rolldownOptions: {
+          output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
+        },
+      },
+    },
+  },
   // Found late, a package makes the development server reload the page, in the middle of a test.
   optimizeDeps: { entries: ['src/**/*.ts', '!**/*.test.ts'] },
   // For tests: a cache of their own, and no reload when somebody saves a file meanwhile.

@@ -12,7 +12,7 @@ import { toastError } from '../ui/shell/toasts.ts';
 import { loadPagesLater } from './pages.ts';
 import { Services } from './Services.ts';
 
-try {
+async function start(): Promise<void> {
   if (!('Temporal' in globalThis)) await import('temporal-polyfill/global');
   await onlyTab(() => {
     const cover = document.getElementById('loading') as HTMLElement;
@@ -22,9 +22,13 @@ try {
   const [{ storage, lasting }, key] = await Promise.all([openStorage(), secretKey()]);
   await new Services(storage, key, document.getElementById('rootPanel') as HTMLElement).start();
   if (!lasting) toastError('This phone keeps no data: everything is gone once the app is closed.');
-} catch (error) {
+}
+
+function tellFailure(error: unknown): void {
   console.error('Failed to start.', error);
   document.getElementById('loading')?.remove();
   toastError('Kovrelin failed to start properly');
 }
-loadPagesLater();
+
+// Nothing here may wait for it: the pages import from the file in which this stands, and would wait for that in turn.
+start().catch(tellFailure).finally(loadPagesLater);
