@@ -45,8 +45,6 @@ export class DriverApp {
     const { app, pages } = this;
     try {
       element('headerRoot').replaceChildren(new AppHeader(app, () => pages.showsDays).element);
-      element('navigationRoot').replaceChildren(this.#navigation.element);
-      element('navigationRightRoot').replaceChildren(this.#days.element);
       watchMenus();
       showSyncStatus(app.events, element('events'), element('eventMessage'));
       this.#syncWhenPulled(element('refresher') as HTMLIonRefresherElement);
@@ -58,6 +56,7 @@ export class DriverApp {
       toastError('Kovrelin failed to start properly');
     }
     element('loading').remove();
+    this.#fillMenusLater();
     addEventListener('popstate', () => pages.followAddress(location.hash));
     shellReady(app.clock).then(
       () => this.#onDeviceReady(),
@@ -66,6 +65,16 @@ export class DriverApp {
         hideSplashScreen();
         toastError('Kovrelin failed to start properly');
       },
+    );
+  }
+
+  /** They hold half of all components, and nobody opens one before he has seen the first page. */
+  #fillMenusLater(): void {
+    requestAnimationFrame(() =>
+      this.app.clock.after(0, () => {
+        element('navigationRoot').replaceChildren(this.#navigation.element);
+        element('navigationRightRoot').replaceChildren(this.#days.element);
+      }),
     );
   }
 
