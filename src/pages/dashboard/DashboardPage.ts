@@ -44,8 +44,8 @@ registerIcons({ 'bell-filled': bellFilled });
 const template = new Template('DashboardPage', html);
 
 const periodsShown = 51;
-/** More than a screen holds. */
-const periodsAtOnce = 10;
+/** What a phone shows; on a larger screen the next ones follow at once. */
+const periodsAtOnce = 6;
 const refreshDelay = 200;
 /** Minutes between two refreshes that nothing but the time asks for. */
 const timelineInterval = 5;

@@ -32,7 +32,7 @@ export class RowList<Row extends object> {
     readonly element: HTMLElement,
     owner: Owner,
     private readonly Drawn: new (row: Row) => DrawnRow<Row>,
-    /** So many are drawn at a time: more than a screen holds. */
+    /** So many are drawn at a time. */
     private readonly part: number,
   ) {
     owner.own(() => this.#approach.disconnect());
