@@ -181,6 +181,8 @@ class RangeTextBox extends ChoiceField<DayRange | null> {
       [first, start],
       [last, end],
     ]);
+    /** Where the app has turned wheels that the driver has not touched since. */
+    const turned = new Map<HTMLIonDatetimeElement, string>();
     // The day that the driver moves stays where he put it. The other one keeps as near as it may to where it was put: on the
     // way to another month, the wheels pass days that he doesn't mean.
     const follow = (
@@ -188,14 +190,25 @@ class RangeTextBox extends ChoiceField<DayRange | null> {
       other: HTMLIonDatetimeElement,
       nearest: number,
       furthest: number,
-    ) =>
+    ) => {
+      for (const touch of ['pointerdown', 'wheel', 'keydown'])
+        moved.addEventListener(touch, () => turned.delete(moved), { passive: true });
       moved.addEventListener('ionChange', () => {
+        // On a busy phone, wheels may say that they have stopped before they are there.
+        const goal = turned.get(moved);
+        if (goal !== undefined) {
+          moved.value = goal;
+          return;
+        }
         const day = chosen(moved).toPlainDate();
         put.set(moved, day);
         const distance = day.until(put.get(other) ?? day).days;
         const allowed = day.add({ days: Math.min(Math.max(distance, nearest), furthest) });
-        if (!allowed.equals(chosen(other).toPlainDate())) other.value = allowed.toString();
+        if (allowed.equals(chosen(other).toPlainDate())) return;
+        other.value = allowed.toString();
+        turned.set(other, other.value);
       });
+    };
     follow(first, last, 0, longestRange - 1);
     follow(last, first, 1 - longestRange, 0);
 
