@@ -24,6 +24,8 @@ export default defineConfig({
   testMatch: '**/*.test.ts',
   outputDir: `test-results/${port}`,
   fullyParallel: true,
+  // Each keeps one processor busy, and the servers need some, too.
+  workers: '75%',
   // The machine may be busy with other work.
   timeout: 90_000,
   expect: { timeout: 15_000 },

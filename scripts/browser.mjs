@@ -3,7 +3,16 @@ import { delimiter, join } from 'node:path';
 import { chromium } from '@playwright/test';
 import { run } from './install.mjs';
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'msedge'];
+// The first one draws no window around each page. The others need twice the processor time for the same tests.
+const names = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'msedge',
+];
 
 /** A browser is there only if it starts: some systems keep a placeholder under its name. */
 const starts = (path) => spawnSync(path, ['--version'], { timeout: 20_000 }).status === 0;
@@ -12,12 +21,16 @@ const starts = (path) => spawnSync(path, ['--version'], { timeout: 20_000 }).sta
 export function findBrowser() {
   if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH;
   const folders = (process.env.PATH ?? '').split(delimiter);
-  const onPath = folders.flatMap((folder) => names.map((name) => join(folder, name)));
+  const onPath = names.flatMap((name) => folders.map((folder) => join(folder, name)));
   return [...onPath, chromium.executablePath()].find(starts) ?? null;
 }
 
 const packageManagers = [
-  ['apt-get', ['update'], ['install', '--yes', '--no-install-recommends', 'chromium']],
+  [
+    'apt-get',
+    ['update'],
+    ['satisfy', '--yes', '--no-install-recommends', 'chromium-headless-shell | chromium'],
+  ],
   ['dnf', ['install', '--assumeyes', 'chromium']],
   ['apk', ['add', 'chromium']],
   ['pacman', ['--sync', '--refresh', '--noconfirm', 'chromium']],
