@@ -106,8 +106,7 @@ export async function openMaria(
 async function openPhone(page: Page, time = '16:15:01'): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.clock.install({ time: `2026-10-13T${time}-05:00` });
-  await page.route('**/us_ca_mx.txt', (route) => route.fulfill({ path: 'public/us_ca_mx.txt' }));
   await openModules(page);
-  // Every choice opens a sheet, which need not slide.
-  await page.evaluate(() => history.replaceState(null, '', '?ionic:animated=false'));
+  // Every choice opens a sheet, which need not slide. The list of places lies beside the app's own page.
+  await page.evaluate(() => history.replaceState(null, '', '/?ionic:animated=false'));
 }

@@ -172,6 +172,7 @@ test('a change names the place where the phone is, not where it last was awake',
   /** As after some hours in a pocket: it has yet to find out where it is. */
   const wake = async () => {
     await context.clearPermissions();
+    await context.grantPermissions(['clipboard-read', 'clipboard-write']);
     await app.evaluate(({ location }) => location.refreshLocation());
   };
   await open(page, 'DashboardPage');
