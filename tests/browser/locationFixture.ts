@@ -95,7 +95,9 @@ export function openDevices() {
       },
       stopScan() {},
       connect(id: string, connected: (peripheral: object) => void, ended: () => void) {
-        setTimeout(() => (id === 'near' ? connected({ id }) : ended()), 200);
+        // Long enough to be seen on a busy machine.
+        if (id === 'near') setTimeout(() => connected({ id }), 200);
+        else setTimeout(ended, 2000);
       },
       determineWriteType() {},
       registerRxCallback(_id: string, received: (bytes: ArrayBuffer) => void) {

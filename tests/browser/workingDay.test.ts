@@ -67,7 +67,7 @@ async function photographReceipt(phone: Page): Promise<void> {
   await expect(phone.getByAltText('Picture of this record')).toBeVisible();
 }
 
-/** The day's records without their times, by name. */
+/** The day's records without their times and minutes, which depend on the machine, by name. */
 const records = [
   'Cargo Delivery Paper rolls / Harlan Mills 80418',
   'Cargo Pickup Paper rolls / Harlan Mills 80418',
@@ -100,7 +100,7 @@ async function expectRecords(phone: Page): Promise<void> {
       return rows
         .map((row) =>
           row
-            .replace(/\d\d:\d\d [AP]M/, '')
+            .replace(/\d\d:\d\d [AP]M|(?<=\dh) \d+m/g, '')
             .replace(/\s+/g, ' ')
             .trim(),
         )
