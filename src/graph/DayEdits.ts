@@ -32,7 +32,7 @@ export class DayEdits {
     private readonly resolutionMinutes: 1 | 15,
     /** What lies further ahead can't be entered yet. */
     private readonly latestTime = () => Number.POSITIVE_INFINITY,
-    private readonly changesOfVehicle: readonly number[] = [],
+    private readonly handovers: readonly number[] = [],
     /** The log before that day, for its odometers. */
     private readonly earlier: readonly DutyEvent[] = [],
   ) {
@@ -174,7 +174,7 @@ export class DayEdits {
     const { latitude = null, longitude = null } = neighbour ?? {};
     const { city = null, state = null } = neighbour ?? this.lastKnownPlace() ?? {};
     // The odometer of a later stop would put all miles of the drive before this change.
-    const read = lastReadBefore(time, [...this.earlier, ...this.#events], this.changesOfVehicle);
+    const read = lastReadBefore(time, [...this.earlier, ...this.#events], this.handovers);
     const { odometer = null, odometerUnits = null } = read?.change ?? {};
     return { city, state, latitude, longitude, odometer, odometerUnits };
   }

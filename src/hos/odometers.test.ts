@@ -28,8 +28,8 @@ function log(text: string, odometerUnits = 'MILE'): DutyStatusLogEvent[] {
   });
 }
 
-const milesOfDay = (events: DutyStatusLogEvent[], changesOfVehicle?: number[]) =>
-  distanceDriven(midnight, midnight + dayMs - 1, events, 'MILE', changesOfVehicle);
+const milesOfDay = (events: DutyStatusLogEvent[], handovers?: number[]) =>
+  distanceDriven(midnight, midnight + dayMs - 1, events, 'MILE', handovers);
 
 const cases: [name: string, log: string, miles: number, otherTruckAt?: number][] = [
   ['the first drive after a night off', 'OF -9:00 1000, DR 8:00 1000, OF 10:00 1120', 120],
@@ -42,6 +42,28 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
   ['a reading that was not typed at the wheel', 'DR 8:00 1000, DR 9:00 1000, OF 10:00 1120', 120],
   ['a reading that was mistyped at the wheel', 'DR 8:00 1000, DR 9:00 103, OF 10:00 1120', 120],
   ['one that was mistyped after it', 'DR 8:00 1000, OF 10:00 112, DR 12:00 1120, OF 13:00 1180', 180],
+  ['one that was mistyped far too high', 'DR 8:00 1000, OF 10:00 9120, DR 12:00 1120, OF 13:00 1180', 180],
+  [
+    'one that was put right only after "Driving" had taken it over',
+    'DR 8:00 1000, OF 10:00 1120, DR 11:00 1220, OF 13:00 1240',
+    240,
+  ],
+  ['the last one, however high: nothing tells otherwise', 'DR 8:00 1000, OF 9:00 1300', 300],
+  [
+    'a truck that a co-driver has driven meanwhile',
+    'DR 8:00 1000, OF 11:00 1180, DR 15:00 1240, OF 18:00 1420',
+    360,
+  ],
+  [
+    'a stop that was entered the next morning, after "On Duty" had taken over the old number',
+    'DR -10:00 1000, OF -6:00 1230, ON 6:00 1000, DR 6:15 1000, OF 10:00 1460',
+    230,
+  ],
+  [
+    'a stop whose number was put right in the evening',
+    'DR 6:00 1000, OF 10:00 1230, DR 10:30 1000, OF 14:00 1000, ON 30:00 1460',
+    460,
+  ],
   ['readings on each morning', 'ON 6:00 1000, DR 7:00 1000, ON 9:00 1000, OF 9:15 1000, ON 30:00 1120', 120],
   ['a move in the yard', 'DR 8:00 1000, OF 8:10 1000, ON 30:00 1000, DR 31:00 1000, OF 33:00 1120', 0],
   [
@@ -84,6 +106,22 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
     'DR 1:00 1120, OF 1:10 1120, ON 6:00 72830, DR 7:00 72830',
     0,
     6.1,
+  ],
+  [
+    'a single drive with another truck that the driver knows',
+    'OF -20:00 5000, DR -10:00 1000, OF -8:00 1120, DR 6:00 5000, OF 7:00 5040, ON 12:00 1120, DR 13:00 1120, OF 14:00 1180',
+    100,
+  ],
+  [
+    'a day of which the engine device, with another odometer than the dashboard, has told nothing',
+    'DR -10:00 930r, ON -6:01 1130r, OF -6:00 1000, ON 6:00 1000, DR 6:15 1000, OF 10:00 1215, DR 30:00 1345r, ON 31:00 1400r',
+    215,
+  ],
+  [
+    'a truck that was noted after its first drive',
+    'DR 1:00 1120, OF 1:10 1120, ON 6:00 72830, DR 7:00 72830, ON 9:00 72950, DR 10:00 72950, OF 11:00 73010',
+    180,
+    8.8,
   ],
   ['a truck that was picked up before the drive was rounded back', 'DR 8:00 1000, OF 10:00 1120', 120, 8.1],
   ['a truck that was picked up before the stop was rounded on', 'DR 8:00 1000, OF 10:00 1120', 120, 9.9],

@@ -1,5 +1,5 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
-import { quarterHour } from '../time/zones.ts';
+import { hourMs, quarterHour } from '../time/zones.ts';
 import { asCounted, type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
 import { isReported } from './reports.ts';
 
@@ -25,23 +25,40 @@ export const odometerInUnits = (
 export const isSameReading = (a: number, b: number, unit: DistanceUnit): boolean =>
   Math.abs(a - b) < (unit === 'MILE' ? 1.1 : 1.8);
 
+/** Nobody drives farther in an hour. */
+const mostInAnHour = { MILE: 100, KM: 160 };
+
+/**
+ * Odometers that don't go together can be understood in several ways. The one that takes the fewest slips of the driver is
+ * believed: a mistyped number is one, and this is what another odometer counts for.
+ */
+const slipsForOther = {
+  /** Where it is no surprise. The driver may come back to the first one after a single drive. */
+  expected: 0.5,
+  /** More than a mistyped number, but less than two that fit each other. */
+  unexpected: 1.5,
+};
+
 /** What an odometer read at a change of status. */
 export interface Reading {
   readonly change: DutyEvent;
   readonly odometer: number;
-  readonly beginsDrive: boolean;
   /** The time at the wheel until then: in all, and between the instants that are asked for. */
   readonly driven: number;
   readonly counted: number;
   /** It is that of a vehicle which was picked up by then. */
-  latestPickup: number;
-  /** The time at the wheel since it was read first: a move in the yard may leave the number as it was. */
-  moved: number;
-  /** Counts the drives and the stops. */
-  readonly stage: number;
+  readonly latestPickup: number;
+  /** None where a form may have proposed it, for it stood in the log before. */
+  readonly slipsToLeaveOut: number;
+  /** The earlier one that it follows. */
+  before: Reading | null;
+  /** Whether the driver has come here from there. Otherwise another vehicle begins, or others have driven this one. */
+  goesOn: boolean;
+  /** What it takes to believe it and those before. */
+  slipsSoFar: number;
 }
 
-/** All odometers in the log. Somebody has read them there, or left what the form proposed. */
+/** The odometers in the log, without those that were left as they stood after a drive: nobody has read them. */
 function* entries(
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
@@ -50,20 +67,35 @@ function* entries(
 ): Generator<Reading> {
   const end = asCounted(to);
   const changes = inTimeOrder(events);
-  let [driven, counted, stage] = [0, 0, 0];
+  const known = new Set<number>();
+  let [driven, counted] = [0, 0];
+  /** The latest number, and the time at the wheel when it came up. */
+  let [latest, since] = [Number.NaN, 0];
   for (const [index, change] of changes.entries()) {
     const [before, after] = [changes[index - 1], changes[index + 1]];
-    const wasDriving = before?.status === 'Driving';
-    if (wasDriving) {
+    if (before?.status === 'Driving') {
       driven += change.time - before.time;
       counted += Math.max(0, Math.min(change.time, end) - Math.max(before.time, from));
     }
-    if (wasDriving !== (change.status === 'Driving')) stage++;
     const odometer = odometerInUnits(change, unit);
     if (odometer === null) continue;
-    const beginsDrive = change.status === 'Driving' && !wasDriving;
-    const latestPickup = latestPickupAt(change, before, after);
-    yield { change, odometer, beginsDrive, driven, counted, latestPickup, moved: 0, stage };
+    // A move in the yard may leave it as it was.
+    if (!isSameReading(odometer, latest, unit)) [latest, since] = [odometer, driven];
+    else if (driven > since + quarterHour) continue;
+    const isKnown = known.has(Math.round(odometer));
+    known.add(Math.round(odometer));
+    yield {
+      change,
+      odometer,
+      driven,
+      counted,
+      latestPickup: latestPickupAt(change, before, after),
+      // A device never mistypes.
+      slipsToLeaveOut: isReported(change) ? Number.POSITIVE_INFINITY : isKnown ? 0 : 1,
+      before: null,
+      goesOn: false,
+      slipsSoFar: 0,
+    };
   }
 }
 
@@ -76,101 +108,132 @@ function latestPickupAt({ status, time }: DutyEvent, before?: DutyEvent, after?:
   return status === 'OnDutyNotDriving' ? time + quarterHour : time;
 }
 
-/**
- * The dashboard may have another odometer than the engine device. So where that has told how a drive or a stop began and
- * ended, what was entered in between says nothing more.
- */
-function* comparable(entries: Iterable<Reading>): Generator<Reading> {
-  let report: Reading | null = null;
-  let entered: Reading[] = [];
-  for (const entry of entries) {
-    if (!isReported(entry.change)) {
-      entered.push(entry);
-      continue;
-    }
-    // Taps of a few minutes may stand for a drive that it has told at another time.
-    const hasMissedDrive =
-      !report || (entry.stage > report.stage + 1 && entry.driven > report.driven + quarterHour);
-    if (hasMissedDrive) yield* entered;
-    yield entry;
-    [report, entered] = [entry, []];
-  }
-  yield* entered;
+/** Whether one vehicle may have shown both numbers. A move in the yard may leave the first as it stood. */
+function canFollow(before: Reading, after: Reading, unit: DistanceUnit): boolean {
+  const [gain, time] = [after.odometer - before.odometer, after.driven - before.driven];
+  if (isSameReading(after.odometer, before.odometer, unit)) return time <= quarterHour;
+  // Both ends of a drive may have been rounded.
+  return time > 0 && gain > 0 && gain < (mostInAnHour[unit] * (time + quarterHour)) / hourMs;
 }
 
-/** Those that somebody has read. Forms propose the last one: whoever leaves it so after a drive has read nothing. */
-export function* readings(
+/** Whether the driver has since taken over a vehicle that others may have driven. */
+const isHandedOver = ({ latestPickup }: Reading, until: number, handovers: readonly number[]): boolean =>
+  handovers.some((time) => time > latestPickup && time <= until);
+
+/** A device may have another odometer than the dashboard. Only what it tells is never left out. */
+const isOtherSource = (before: Reading, after: Reading, unit: DistanceUnit): boolean =>
+  Number.isFinite(before.slipsToLeaveOut) !== Number.isFinite(after.slipsToLeaveOut) &&
+  !isSameReading(before.odometer, after.odometer, unit);
+
+/** Others may have driven the vehicle while it stood for the driver, or he has taken another one. */
+function isOtherExpected(before: Reading, after: Reading, handovers: readonly number[]): boolean {
+  const hasStood = after.driven === before.driven && after.change.time - before.change.time > hourMs;
+  return hasStood || isHandedOver(before, after.latestPickup, handovers);
+}
+
+/** Finds the earlier reading that it follows best. Those in between are left out. */
+function follow(
+  reading: Reading,
+  earlier: readonly Reading[],
+  unit: DistanceUnit,
+  handovers: readonly number[],
+): void {
+  let leftOut = 0;
+  // Nobody mistypes three in a row.
+  for (let index = earlier.length - 1; index >= 0 && leftOut < 3; index--) {
+    const before = earlier[index] as Reading;
+    const goesOn = canFollow(before, reading, unit);
+    const isExpected = goesOn || isOtherExpected(before, reading, handovers);
+    const isOther = !goesOn || isOtherSource(before, reading, unit);
+    const slips = isOther ? slipsForOther[isExpected ? 'expected' : 'unexpected'] : 0;
+    const slipsSoFar = before.slipsSoFar + leftOut + slips;
+    if (reading.before === null || slipsSoFar < reading.slipsSoFar)
+      Object.assign(reading, { before, goesOn, slipsSoFar });
+    leftOut += before.slipsToLeaveOut;
+  }
+}
+
+/** Where the last number was read: who leaves it as it stood there has read nothing, unless he drives off with it. */
+const whereRead = (
+  found: readonly Reading[],
+  unit: DistanceUnit,
+  handovers: readonly number[],
+): Reading | undefined =>
+  found.findLast(
+    ({ before, change, odometer }) =>
+      !before ||
+      change.status === 'Driving' ||
+      !isSameReading(odometer, before.odometer, unit) ||
+      // After a handover no form proposes it.
+      isHandedOver(before, change.time - halfStep, handovers),
+  );
+
+/**
+ * The odometers that somebody has read: those that can follow each other. What fits neither the one before nor the one after was
+ * mistyped, or left as proposed. Where all that follows fits together, but not with what was before, another vehicle begins.
+ */
+export function readings(
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
+  handovers: readonly number[] = [],
   from = 0,
   to = 0,
-): Generator<Readonly<Reading>> {
-  let last: Reading | null = null;
-  for (const entry of comparable(entries(events, unit, from, to))) {
-    if (last && isSameReading(entry.odometer, last.odometer, unit)) {
-      entry.moved = last.moved + entry.driven - last.driven;
-      if (entry.moved > quarterHour) continue;
-      // Nobody has read the vehicle that he has taken since, unless he drives off with that number.
-      if (entry.change.status !== 'Driving') entry.latestPickup = last.latestPickup;
-    }
-    last = entry;
-    yield entry;
+): Reading[] {
+  const all: Reading[] = [];
+  for (const reading of entries(events, unit, from, to)) {
+    follow(reading, all, unit, handovers);
+    all.push(reading);
   }
+
+  const found: Reading[] = [];
+  const last = all.at(-1);
+  for (let reading = last ?? null; reading; reading = reading.before) found.unshift(reading);
+
+  // Where the last one is too high, nothing has shown yet that it was mistyped.
+  const before = last?.before;
+  if (last && before && last.odometer > before.odometer && last.driven > before.driven)
+    last.goesOn ||= !isHandedOver(before, last.latestPickup, handovers);
+  return found;
 }
 
-/** Whether the driver changed to another vehicle between two readings: what one tells says nothing of the other. */
-export const isOtherVehicle = (
-  { latestPickup: before }: Reading,
-  { latestPickup: after }: Pick<Reading, 'latestPickup'>,
-  changesOfVehicle: readonly number[],
-): boolean => changesOfVehicle.some((time) => time > before && time <= after);
-
-/** The last reading up to an instant, if it still holds then: the driver has taken no other vehicle since. */
+/** The last reading up to an instant, if it still holds then. */
 export function lastRead(
   instant: number,
   events: readonly DutyStatusLogEvent[],
-  changesOfVehicle: readonly number[],
+  handovers: readonly number[],
 ): Reading | null {
   const known = events.filter(({ time }) => (time ?? 0) <= instant);
-  const last = [...readings(known, 'MILE')].at(-1);
-  return last && !isOtherVehicle(last, { latestPickup: instant }, changesOfVehicle) ? last : null;
+  const last = whereRead(readings(known, 'MILE', handovers), 'MILE', handovers);
+  return last && !isHandedOver(last, instant, handovers) ? last : null;
 }
 
 /** The same for a change of status at that time, which may be rounded to before the driver took the vehicle. */
 export const lastReadBefore = (
   time: number,
   events: readonly DutyStatusLogEvent[],
-  changesOfVehicle: readonly number[],
+  handovers: readonly number[],
 ): Reading | null =>
   lastRead(
     time + halfStep,
     events.filter((event) => (event.time ?? 0) < time),
-    changesOfVehicle,
+    handovers,
   );
 
 /**
  * What the odometers gained between two instants. A vehicle gains nothing while it stands, so the miles from one reading to
- * the next are shared by the time at the wheel: a change without a reading takes none of them away. Where the driver
- * changed to another vehicle meanwhile, its reading tells nothing.
+ * the next are shared by the time at the wheel: a change without a reading takes none of them away.
  */
 export function distanceDriven(
   from: number,
   to: number,
   events: readonly DutyStatusLogEvent[],
   unit: DistanceUnit,
-  changesOfVehicle: readonly number[] = [],
+  handovers: readonly number[] = [],
 ): number {
   let total = 0;
-  let last: Reading | null = null;
-  for (const reading of readings(events, unit, from, to)) {
-    const { counted, driven, odometer } = last ?? reading;
-    if (reading.driven > driven && !isOtherVehicle(last ?? reading, reading, changesOfVehicle)) {
-      const gain = reading.odometer - odometer;
-      if (gain > 0) total += (gain * (reading.counted - counted)) / (reading.driven - driven);
-      // Where it was left as it stood, or mistyped, the next one tells the distance.
-      else if (!reading.beginsDrive) continue;
-    }
-    last = reading;
+  for (const { before, counted, driven, goesOn, odometer } of readings(events, unit, handovers, from, to)) {
+    if (before && goesOn && driven > before.driven)
+      total += ((odometer - before.odometer) * (counted - before.counted)) / (driven - before.driven);
   }
   return total;
 }

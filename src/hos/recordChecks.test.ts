@@ -56,6 +56,23 @@ describe('speed', () => {
       false,
       [],
     ],
+    [
+      'the same after a drive whose end nobody has read',
+      [
+        new DutyStatusLogEvent({ time: -hourMs, status: 'Driving', odometer: 980 }),
+        new DutyStatusLogEvent({ time: -hourMs / 2, status: 'OffDuty' }),
+        ...drive(1000, 11),
+        ...drive(1014, 5, 'MILE', 20),
+      ],
+      false,
+      [],
+    ],
+    [
+      'a number that was mistyped, as the next one tells',
+      [...drive(9050, 60), ...drive(1100, 60, 'MILE', 120).slice(2)],
+      false,
+      [],
+    ],
     ['an end that was not rounded', drive(1030, 14), false, ['Speed violation 83 MPH.']],
   ];
   test.each(cases)('%s', (_name, events, isMetric, expected) =>

@@ -7,7 +7,7 @@ import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { halfStep, inTimeOrder, isResting } from './duty.ts';
 import { message } from './messages.ts';
-import { isOtherVehicle, type Reading, readings } from './odometers.ts';
+import { isSameReading, type Reading, readings } from './odometers.ts';
 
 /**
  * A change on a quarter of an hour may have been rounded to it, and one that ends a rest to whole quarters since that began.
@@ -32,15 +32,16 @@ export function speedViolations(
   events: readonly DutyStatusLogEvent[],
   limit: number,
   isMetric: boolean,
-  changesOfVehicle: readonly number[] = [],
+  handovers: readonly number[] = [],
 ): DefaultViolationMessage[] {
   const rounded = roundedTimes(events);
   const found: DefaultViolationMessage[] = [];
+  const unit = isMetric ? 'KM' : 'MILE';
   let opening: Reading | null = null;
-  /** How long the latest drive may have been. */
-  let longest = 0;
-  for (const reading of readings(events, isMetric ? 'KM' : 'MILE')) {
-    if (opening && isOtherVehicle(opening, reading, changesOfVehicle)) opening = null;
+  /** How long moves in the yard may have been that left the number as it stood: they have a share in the next miles. */
+  let moves = 0;
+  for (const reading of readings(events, unit, handovers)) {
+    if (!reading.goesOn) [opening, moves] = [null, 0];
     if (reading.change.status === 'Driving') {
       opening ??= reading;
       continue;
@@ -49,9 +50,8 @@ export function speedViolations(
     const start = opening?.change.time ?? end;
     if (opening && end > start) {
       const roundedEnds = [start, end].filter((time) => rounded.has(time)).length;
-      // A move in the yard before may have left the number as it stood, and has a share in the miles.
-      const move = opening.moved > 0 ? longest : 0;
-      longest = move + end - start + roundedEnds * halfStep;
+      const longest = moves + end - start + roundedEnds * halfStep;
+      moves = isSameReading(reading.odometer, (reading.before ?? opening).odometer, unit) ? longest : 0;
       const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, end));

@@ -147,6 +147,24 @@ test('what is proposed goes with the time that the driver changes, what he has e
   expect(await shown()).toBe('Vehicle101 TypeDiesel StateKansas 412040');
 });
 
+test('who notes a state line at his next stop may have crossed another one since', async ({ page }) => {
+  await app.evaluate(({ cache, location }) => {
+    Object.assign(location, { currentAddress: { state: 'CO' } });
+    const stop = {
+      id: null,
+      uuid: 'stop',
+      status: 'OnDutyNotDriving',
+      time: Date.parse('2026-10-13T16:12-05:00'),
+    };
+    cache.add(Object.assign(cache.latestDutyStatus()?.copy() ?? {}, stop) as never);
+  });
+  await open('StateLineFormPage');
+  const entered = field(page, 'stateEntering');
+  await expect(entered).toContainText('Colorado');
+  await enterTime(page, 'time', 'Tue, Oct 13, 2026 03:40 PM');
+  await expect(entered).not.toContainText('Colorado');
+});
+
 test('a full storage and a figure that is none leave the entries, and "Done" stores them once', async ({
   page,
 }) => {

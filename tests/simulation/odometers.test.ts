@@ -3,6 +3,7 @@ import { inUnits } from '../../src/hos/odometers.ts';
 import { odometerQuestion } from '../../src/pages/duty/neighbours.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
 import {
+  DriverCodriver,
   DriverVehicle,
   type DutyStatus,
   DutyStatusLogEvent,
@@ -27,6 +28,10 @@ interface Habits {
   readonly trucks: number;
   /** By how many miles the odometer of an engine device differs from that on the dashboard. */
   readonly device?: number;
+  /** While he rests, a co-driver may drive on. */
+  readonly isInTeam?: boolean;
+  /** What he does at times. */
+  readonly slip?: 'forgets a stop' | 'mistypes an odometer' | 'notes his truck late';
 }
 
 /** A week of shifts at a mile a minute, and what the log says of it. Times are in ms. */
@@ -41,6 +46,8 @@ class Shifts {
   #truck = 0;
   readonly #questions: string[] = [];
   readonly #drives: { readonly from: number; readonly to: number }[] = [];
+  /** What he has yet to enter or to put right. */
+  #remembered: (() => void) | null = null;
 
   constructor(
     seed: number,
@@ -60,6 +67,7 @@ class Shifts {
     const account = { ...phone.account, driverCreatedDate: () => null };
     this.#logs = new DriverLogCache({ ...phone, account, dates, settings });
     this.#app = { ...phone, settings, dates, hos } as unknown as AppServices;
+    if (habits.isInTeam) this.#pair();
     this.#take();
     this.#change('OffDuty', true);
     for (let day = 1; day <= 7; day++) this.#work(dates.dayEndDaysAhead(0) + habits.startsAt * hourMs);
@@ -92,11 +100,12 @@ class Shifts {
     if (random.chance(0.7)) this.#truck = random.whole(0, this.habits.trucks - 1);
     // Some note their truck on the way to it, some once they have looked it over.
     const isEarly = random.chance(0.5);
-    if (isEarly) this.#take();
+    const isLate = this.#slips('notes his truck late');
+    if (isEarly && !isLate) this.#take();
     this.#pass(random.whole(0, 10));
     this.#change('OnDutyNotDriving');
     this.#pass(random.whole(1, 14));
-    if (!isEarly) this.#take();
+    if (!isEarly && !isLate) this.#take();
     for (let drives = random.whole(1, 4); drives > 0; drives--) {
       this.#pass(random.duration(1, 60));
       this.#report('Driving');
@@ -106,9 +115,49 @@ class Shifts {
       this.#odometers[this.#truck] = this.#odometer + minutes;
       this.#drives.push({ from, to: this.#now });
       this.#report('OnDutyNotDriving');
-      this.#change(drives > 1 ? random.of(['OnDutyNotDriving', 'OffDuty']) : 'OffDuty', drives === 1);
+      const isLast = drives === 1;
+      this.#stop(isLast ? 'OffDuty' : random.of(['OnDutyNotDriving', 'OffDuty']), isLast);
+      this.#take();
+      if (this.habits.isInTeam && !isLast) this.#restBesideCodriver();
     }
   }
+
+  #stop(status: DutyStatus, isEnd: boolean): void {
+    if (!this.#slips('forgets a stop')) {
+      this.#change(status, isEnd);
+      return;
+    }
+    const { cache } = this.#phone;
+    const time = this.#app.dates.roundTime(this.#now);
+    const odometer = this.#random.chance(0.7) ? Math.floor(this.#odometer) : null;
+    this.#tell(`forgets ${status} ${odometer}`, time);
+    this.#remembered = () => {
+      cache.add(event(DutyStatusLogEvent, { time, status, odometer, odometerUnits: 'MILE' }));
+      this.#tell(`enters ${status} ${odometer}`, time);
+    };
+  }
+
+  #pair(): void {
+    for (const [own, other] of [
+      [driverUuid, 'Ben'],
+      ['Ben', driverUuid],
+    ])
+      this.#phone.cache.add(
+        new DriverCodriver({ driverUuid: own, codriverUuid: other, dateAssigned: this.#now }),
+      );
+  }
+
+  #restBesideCodriver(): void {
+    const random = this.#random;
+    this.#pass(random.whole(1, 20));
+    this.#change('SleeperBerth');
+    const minutes = random.duration(60, 400);
+    this.#pass(minutes);
+    this.#odometers[this.#truck] = this.#odometer + random.whole(0, minutes);
+    this.#tell(`co-driver: ${this.#odometer}`, this.#now);
+  }
+
+  #slips = (slip: Habits['slip']) => this.habits.slip === slip && this.#random.chance(0.15);
 
   #take(): void {
     const { cache } = this.#phone;
@@ -137,6 +186,11 @@ class Shifts {
 
   #change(status: DutyStatus, isEnd = false): void {
     const { cache } = this.#phone;
+    const remembered = this.#remembered;
+    this.#remembered = null;
+    // Some remember before they go on, some later.
+    const isAhead = remembered !== null && this.#random.chance(0.5);
+    if (isAhead) remembered();
     const proposed = latestReading(this.#app);
     const hasReadings = cache.dutyStatusEvents().some(({ odometer }) => odometer !== null);
     const isAsked = status === 'Driving' && hasReadings && proposed.odometer === null;
@@ -144,17 +198,42 @@ class Shifts {
     const isRead =
       isEnd || isAsked || reads === 'always' || (reads === 'at times' && this.#random.chance(0.5));
     const read = Math.floor(inUnits(this.#odometer, 'MILE', proposed.odometerUnits) ?? 0);
-    const odometer = isRead ? read : proposed.odometer;
+    const isMistyped = isRead && this.#slips('mistypes an odometer');
+    const odometer = isMistyped ? this.#mistyped(read) : isRead ? read : proposed.odometer;
     const time = timeOfNewStatus(this.#app);
     const change = event(DutyStatusLogEvent, { ...proposed, time, status, odometer });
     const question = odometerQuestion(cache, change, driverUuid);
-    // Of a truck that he has not noted yet, the phone can't know.
-    const isNoted = cache.activeDriverVehicles()[0]?.vehicleUuid === `T${this.#truck}`;
-    if (question && isNoted) this.#questions.push(`${formatInZone('D HH:mm', time, zone)}: ${question}`);
+    if (isMistyped && question) {
+      change.odometer = read;
+    } else if (isMistyped) {
+      this.#remembered = () => {
+        // A report may have taken its place.
+        const stored = cache.findByUuid(DutyStatusLogEvent, change.uuid);
+        if (!stored || this.#random.chance(0.5)) return;
+        cache.update(Object.assign(stored.copy(), { odometer: read }));
+        this.#tell(`mends ${read}`, time);
+      };
+    } else if (question && this.#isKnown) {
+      this.#questions.push(`${formatInZone('D HH:mm', time, zone)}: ${question}`);
+    }
     cache.add(change);
-    this.#tell(`${status} ${odometer}${isRead ? '' : `, unread: ${read}`}`, time);
+    this.#tell(`${status} ${change.odometer}${odometer === read ? '' : `, in truth ${read}`}`, time);
+    if (!isAhead) remembered?.();
   }
 
+  /** One digit is left out, doubled or another one. Only a number that is far off can be told from a true one. */
+  #mistyped(odometer: number): number {
+    const digits = `${odometer}`;
+    const at = this.#random.whole(0, digits.length - 4);
+    const instead = this.#random.of(['', `${digits[at]}${digits[at]}`, `${this.#random.whole(1, 9)}`]);
+    return Number(digits.slice(0, at) + instead + digits.slice(at + 1));
+  }
+
+  /** Of a truck that he has not noted yet, or a number that was mistyped before, the phone can't know. */
+  get #isKnown(): boolean {
+    const isNoted = this.#phone.cache.activeDriverVehicles()[0]?.vehicleUuid === `T${this.#truck}`;
+    return isNoted && this.habits.slip !== 'mistypes an odometer';
+  }
   get #odometer(): number {
     return this.#odometers[this.#truck] as number;
   }
@@ -192,6 +271,26 @@ test.each(['always', 'at times', 'at the end of a shift'] as const)(
           const story = `seed ${seed}, from ${startsAt}:00, ${trucks} trucks\n${shifts.story.join('\n')}`;
           expect(shifts.faults(), story).toEqual([]);
         }
+      }
+    }
+  },
+);
+
+const mishaps: Partial<Habits>[] = [
+  { isInTeam: true },
+  { slip: 'forgets a stop' },
+  { slip: 'mistypes an odometer' },
+  { slip: 'notes his truck late', trucks: 3 },
+];
+test.each(mishaps)(
+  'nobody is accused of a speed that he did not drive, whatever goes wrong: %o',
+  (mishap) => {
+    for (const reads of ['always', 'at times', 'at the end of a shift'] as const) {
+      for (let seed = 1; seed <= 3; seed++) {
+        const shifts = new Shifts(seed, { reads, startsAt: 6, trucks: 1, ...mishap });
+        // Who reads seldom has no number where others drive on, or another truck begins.
+        const faults = shifts.faults().filter((fault) => reads === 'always' || fault.includes('Speed'));
+        expect(faults, `seed ${seed}\n${shifts.story.join('\n')}`).toEqual([]);
       }
     }
   },

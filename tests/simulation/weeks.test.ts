@@ -51,9 +51,10 @@ async function live(seed: number): Promise<void> {
   /** Each says what it did, if anything. */
   const acts = {
     async drive() {
-      const miles = random.whole(20, 400);
+      const hours = random.whole(1, 8);
+      const miles = hours * random.whole(20, 70);
       const { time: from } = road.change(phone.app, 'Driving', odometer);
-      await road.passHours(random.whole(1, 8));
+      await road.passHours(hours);
       odometer += miles;
       const { time: to } = road.change(phone.app, 'OffDuty', odometer);
       truth.drives.push({ from: from ?? 0, to: to ?? 0, miles });

@@ -98,7 +98,7 @@ export class EditLogsPage extends FormPage {
       () => location.currentAddress,
       dates.timeResolutionMinutes(),
       () => latestChangeTime(this.app.clock.now()),
-      cache.changesOfPowerUnit(),
+      cache.handovers(),
       before,
     );
     const opened = selectedDutyStatusEvent.getSelected();

@@ -28,7 +28,7 @@ export function odometerQuestion(
   const time = event.time ?? 0;
   const own = cache.findCached(event);
   const earlier = cache.dutyStatusEvents().filter((other) => other !== own && (other.time ?? 0) < time);
-  const read = lastReadBefore(time, earlier, cache.changesOfPowerUnit());
+  const read = lastReadBefore(time, earlier, cache.handovers());
   // An engine device may have another odometer than the dashboard.
   if (odometer === null || read === null || isReported(read.change)) return null;
   if (isSameReading(odometer, read.odometer, 'MILE')) return null;
@@ -38,7 +38,7 @@ export function odometerQuestion(
   const hasDriven = earlier.some(
     ({ status, time }) => status === 'Driving' && (time ?? 0) >= read.change.time,
   );
-  if (hasDriven || read.moved > 0) return null;
+  if (hasDriven) return null;
   // The phone may not have heard of a drive yet, and a co-driver may have driven on.
   if (hasEngineDevice(cache)) return null;
   if (pairingsInForce(cache.list(DriverCodriver), driverUuid, time).length > 0) return null;

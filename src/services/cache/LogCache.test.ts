@@ -5,6 +5,7 @@ import {
   type CargoManifestStatus,
   DriverAuthorization,
   DriverCargoManifest,
+  DriverCodriver,
   DriverLog,
   DriverTerminal,
   DriverTrip,
@@ -17,7 +18,6 @@ import {
   type StoredRecord,
   Vehicle,
   VehicleInspectionLogEvent,
-  type VehicleType,
 } from '../../records/index.ts';
 import { hourMs, minuteMs } from '../../time/zones.ts';
 import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
@@ -201,20 +201,35 @@ test('a truck counts also after it has left the phone', () => {
   expect(numbers('20 13:00')).toEqual(['419']);
 });
 
-test('the driver changes trucks with another power unit, not with a trailer or the same one again', () => {
-  const pickUp = (vehicleUuid: string, time: string, vehicleType: VehicleType | null = 'SemiTruck') =>
-    new DriverVehicle({ vehicleUuid, vehicleType, pickupTime: at(time) });
+test('the driver takes over a truck that others may have driven', () => {
+  const pickUp = (vehicleUuid: string, pickup: string, more: Partial<DriverVehicle> = {}) =>
+    new DriverVehicle({ vehicleUuid, vehicleType: 'SemiTruck', pickupTime: at(pickup), ...more });
   add(
     new Vehicle({ uuid: 'without a type' }),
-    pickUp('truck', '18 07:00'),
-    pickUp('trailer', '18 08:00', 'Trailer'),
-    pickUp('truck', '19 07:00'),
-    pickUp('other', '20 07:00'),
-    pickUp('truck', '20 11:00'),
-    pickUp('without a type', '20 12:00', null),
-    pickUp('unknown', '20 13:00', null),
+    pickUp('truck', '17 07:00', { dropoffTime: at('17 17:00') }),
+    pickUp('trailer', '17 08:00', { vehicleType: 'Trailer' }),
+    pickUp('truck', '18 07:00', { dropoffTime: at('18 12:00') }),
+    // He had dropped it by mistake.
+    pickUp('truck', '18 12:10'),
+    pickUp('other', '19 07:00'),
+    pickUp('truck', '19 11:00'),
+    pickUp('without a type', '19 12:00', { vehicleType: null }),
+    pickUp('unknown', '19 13:00', { vehicleType: null }),
+    status('', '20 05:00', 'SleeperBerth'),
+    status('', '20 08:00'),
   );
-  expect(cache.changesOfPowerUnit()).toEqual(['20 07:00', '20 11:00', '20 12:00'].map(at));
+  const taken = ['18 07:00', '19 07:00', '19 11:00', '19 12:00'].map(at);
+  expect(cache.handovers()).toEqual(taken);
+  const dateAssigned = at('20 08:30');
+  add(
+    new DriverCodriver({ driverUuid, codriverUuid: 'Ben', dateAssigned }),
+    new DriverCodriver({ driverUuid: 'Ben', codriverUuid: driverUuid, dateAssigned }),
+    status('lunch', '20 09:00', 'OffDuty'),
+    status('', '20 09:30'),
+    status('', '20 10:00', 'SleeperBerth'),
+    status('', '20 10:40', 'OffDuty'),
+  );
+  expect(cache.handovers()).toEqual([...taken, at('20 11:00')]);
 });
 
 test('the next load is the open one that is due first, and only what waits can be picked up', () => {

@@ -6,6 +6,7 @@ import {
   classOf,
   DriverAuthorization,
   DriverCargoManifest,
+  DriverCodriver,
   DriverLog,
   DriverSetting,
   DriverTerminal,
@@ -22,6 +23,7 @@ import {
   loadAfter,
   loadProgress,
   type Notification,
+  pairingsInForce,
   StateLineLogEvent,
   signedAt,
   Terminal,
@@ -31,7 +33,14 @@ import {
   VehicleIssue,
 } from '../../records/index.ts';
 import { compareNames } from '../../records/texts.ts';
-import { dateInZone, endOfDayInZone, isSameMinute, startOfDayInZone, type ZoneId } from '../../time/zones.ts';
+import {
+  dateInZone,
+  endOfDayInZone,
+  hourMs,
+  isSameMinute,
+  startOfDayInZone,
+  type ZoneId,
+} from '../../time/zones.ts';
 import { EntityCache } from './EntityCache.ts';
 
 /** What is missing equals nothing. */
@@ -229,16 +238,34 @@ export class LogCache extends EntityCache {
     return powerUnits(this.vehiclesInUse(this.driverVehiclesInRange(start, end)));
   }
 
-  /** When the driver took another power unit than the one before. */
-  changesOfPowerUnit(): number[] {
+  /**
+   * When the driver took over a power unit with an odometer that he hasn't read: another one, one that he had given back, or his
+   * own, which a co-driver may have driven while he rested.
+   */
+  handovers(): number[] {
     const trucks = this.list(DriverVehicle).filter(({ vehicleType, vehicleUuid }) => {
       // A carrier may have thousands of vehicles to look through.
       const vehicle = vehicleType ? { type: vehicleType } : this.findByUuid(Vehicle, vehicleUuid);
       return vehicle !== null && isPowerUnit(vehicle.type);
     });
-    return trucks.flatMap(({ pickupTime, vehicleUuid }, index) =>
-      index > 0 && vehicleUuid !== trucks[index - 1]?.vehicleUuid ? [pickupTime ?? 0] : [],
-    );
+    const taken = trucks.flatMap(({ pickupTime, vehicleUuid }, index) => {
+      const before = trucks[index - 1];
+      const time = pickupTime ?? 0;
+      const isKept = vehicleUuid === before?.vehicleUuid && time - (before.dropoffTime ?? time) <= hourMs;
+      return before && !isKept ? [time] : [];
+    });
+    return [...taken, ...this.#restsBesideCodriver()];
+  }
+
+  /** An hour into each, as in a shorter one nobody takes the wheel. */
+  #restsBesideCodriver(): number[] {
+    const pairings = this.list(DriverCodriver);
+    if (pairings.length === 0) return [];
+    const driver = this.with.account.driverUuid();
+    return breaks(inTimeOrder(this.dutyStatusEvents()), this.with.clock.now())
+      .filter(({ minutes }) => minutes > 60)
+      .map(({ start }) => start + hourMs)
+      .filter((handover) => pairingsInForce(pairings, driver, handover).length > 0);
   }
 
   activeTrailersAndStraightTrucks(): Vehicle[] {

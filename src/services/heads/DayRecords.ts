@@ -38,15 +38,16 @@ interface Reading {
 export const namesOfLoads = ['manifestNumbers', 'shipperAndProducts'] as const;
 
 /**
- * The first or last change of a day. Where an engine device has told the odometer of that stop, it is the one that did: a tap
- * may have the number of before the drive, or that of the dashboard.
+ * The first or last change of a day with an odometer. Where an engine device has told the one of that stop, it is the one that
+ * did: a tap may have the number of before the drive, or that of the dashboard.
  */
 function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'last') {
   const changes = end === 'last' ? latestFirst : latestFirst.toReversed();
   const drive = changes.findIndex(({ status }) => isDriving(status));
   // A drive begins with the odometer of the stop before it.
   const atStop = drive < 0 ? changes : changes.slice(0, end === 'last' ? drive : drive + 1);
-  return atStop.find((change) => isReported(change) && change.odometer !== null) ?? changes[0];
+  const read = atStop.filter(({ odometer }) => odometer !== null);
+  return read.find(isReported) ?? read[0] ?? changes[0];
 }
 
 /** Reads in the records of a day what the head of its log has to say. */
@@ -145,7 +146,7 @@ export class DayRecords {
   numbersOf(log: DriverLog, { until, unit = this.#with.settings.distanceUnit() }: Reading = {}) {
     const { cache } = this.#with;
     const { start, end } = this.dayOf(log, until);
-    const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.changesOfPowerUnit());
+    const distance = distanceDriven(start, end, cache.dutyStatusEvents(), unit, cache.handovers());
     const changes = cache.dutyStatusEventsBetween(start, end);
     const [latest, earliest] = [outermost(changes, 'last'), outermost(changes, 'first')];
     return {

@@ -88,11 +88,13 @@ describe('the header of a new day', () => {
   });
 
   const drive = (odometerUnits: string) => {
-    const change = (time: string, status: DutyStatusLogEvent['status'], odometer: number) =>
+    const change = (time: string, status: DutyStatusLogEvent['status'], odometer: number | null) =>
       phone.cache.add(event(DutyStatusLogEvent, { time: at(time), status, odometer, odometerUnits }));
     change('19 22:00', 'OffDuty', 1000);
+    change('20 07:45', 'OnDutyNotDriving', null);
     change('20 08:00', 'Driving', 1000);
     change('20 10:00', 'OffDuty', 1100);
+    change('20 14:00', 'SleeperBerth', null);
     change('21 00:00', 'Driving', 1100);
   };
   const distances: [recorded: string, shown: 'MILE' | 'KM', begin: number, end: number, driven: number][] = [

@@ -31,7 +31,7 @@ function manager(
     toCome: { has: () => isLogToCome },
     cache: {
       minDays: 15,
-      changesOfPowerUnit: () => [],
+      handovers: () => [],
       nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
       dutyStatusEventsBetween: (start, end) => changesOfDuty.filter(isWithin(start, end)).reverse(),
     },
@@ -76,6 +76,14 @@ test('a drive that is recorded for the next quarter of an hour breaks no rule be
   const violationsUntil = (minutes: number) =>
     result && hos.violationsInRange(result, day, day + 22 * hourMs + minutes * minuteMs).length;
   expect([violationsUntil(0), violationsUntil(1)]).toEqual([0, 1]);
+});
+
+test('nobody has driven too fast once the next odometer tells that the last one of the day was mistyped', () => {
+  const drives = changes('OF 8:00 DR 2:00 OF 22:00 DR 2:00 OF 1:00', day, zone);
+  for (const [index, odometer] of [null, 1000, 9120, 1120, 1240].entries())
+    Object.assign(drives[index] ?? {}, { odometer });
+  const foundOn = (now: number) => manager({}, [], drives, now).violationsOfDay(day, day + dayMs).length;
+  expect([foundOn(day + 12 * hourMs), foundOn(day + 2 * dayMs)]).toEqual([1, 0]);
 });
 
 test('a day is judged by the two weeks before it', () => {

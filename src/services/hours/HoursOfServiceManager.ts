@@ -33,7 +33,7 @@ interface JudgingSurroundings {
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly cache: Pick<
     LogCache,
-    'changesOfPowerUnit' | 'dutyStatusEventsBetween' | 'minDays' | 'nonDutyEventsInRange'
+    'dutyStatusEventsBetween' | 'handovers' | 'minDays' | 'nonDutyEventsInRange'
   >;
   readonly toCome: Pick<StillToCome, 'has'>;
 }
@@ -71,10 +71,13 @@ export class HoursOfServiceManager {
     return this.#judge(settings, (rules) => {
       const result = validate(rules, day, zone, events, statusAtDayStart, clock.now());
 
-      const isMetric = settings.isMetricUnits();
-      result.add(speedViolations(events, isMetric ? 121 : 75, isMetric, cache.changesOfPowerUnit()));
-
       const [start, end] = [startOfDayInZone(day, zone), endOfDayInZone(day, zone)];
+      const isMetric = settings.isMetricUnits();
+      // A later odometer tells whether the last one of the day was mistyped.
+      const known = [...cache.dutyStatusEventsBetween(end + 1, latestChangeTime(clock.now())), ...events];
+      const speeding = speedViolations(known, isMetric ? 121 : 75, isMetric, cache.handovers());
+      result.add(speeding.filter((violation) => (violation.violation_end_time ?? 0) <= end));
+
       const records = cache.nonDutyEventsInRange(start, end);
       // The status of the last one may have been rounded up past midnight.
       result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end + quarterHour)));

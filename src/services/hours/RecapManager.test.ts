@@ -46,7 +46,7 @@ function phone(now: string, history: string, start = midnight) {
     minDays: 15,
     latestDutyStatus: () => newestFirst[0] ?? null,
     dutyStatusEventsBetween: (from: number, to: number) => newestFirst.filter(isWithin(from, to)),
-    changesOfPowerUnit: () => [],
+    handovers: () => [],
     nonDutyEventsInRange: (from: number, to: number) => records.filter(isWithin(from, to)),
   };
   const hos = new HoursOfServiceManager({

@@ -49,6 +49,7 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
     72_830,
   ],
   ['is not what was left as it stood there', 'OF 10:00 1120, T1 5:00, T2 11:58, ON 12:00 1120', null],
+  ['is the same if it was typed there', 'OF 10:00 1120, T1 5:00, T2 11:45, ON 12:00 1120', 1120],
   ['is that of the truck which he had by then', 'T1 5:00, DR 8:00 1000, T2 11:00', 1000, '09:00'],
 ])('the odometer that is proposed %s', (_name, log, reading, at) => expect(proposed(log, at)).toBe(reading));
 

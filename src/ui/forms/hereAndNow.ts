@@ -66,7 +66,7 @@ export function latestReading(
 ) {
   const latest = isPast({ clock }, instant) ? instant : latestChangeTime(instant);
   const odometerUnits = settings.distanceUnit();
-  const change = lastRead(latest, cache.dutyStatusEvents(), cache.changesOfPowerUnit())?.change ?? null;
+  const change = lastRead(latest, cache.dutyStatusEvents(), cache.handovers())?.change ?? null;
   const reading = change && odometerInUnits(change, odometerUnits);
   // A converted one has more digits than any odometer.
   const odometer = reading === null || reading === change?.odometer ? reading : Math.round(reading);
