@@ -27,6 +27,16 @@ async function open(
   );
 }
 
+/** An engine device has told of it. */
+const reportStop = (app: JSHandle<Services>, time: number) =>
+  app.evaluate(async ({ account, cache }, time) => {
+    const [records, events] = ['/src/records/index.ts', '/src/services/hours/notificationEvents.ts'];
+    const { DutyStatusNotification } = await import(records);
+    const { toLogEvent } = await import(events);
+    const report = new DutyStatusNotification({ id: 1, time, status: 'OnDutyNotDriving' });
+    cache.add(toLogEvent(report, account.driverUuid()));
+  }, time);
+
 test('the driver sees what is left, and goes on from there', async ({ page }) => {
   await open(page);
   await expect(page.getByRole('heading', { name: '4:20 PM CDT' })).toBeVisible();
@@ -138,14 +148,7 @@ test('who has driven beside an engine device, and goes off duty again, finds tha
   await page.getByRole('button', { name: 'Cancel' }).click();
 
   // An engine device tells the server of a drive, and the phone hears of it later.
-  await app.evaluate(async ({ account, cache }) => {
-    const [records, events] = ['/src/records/index.ts', '/src/services/hours/notificationEvents.ts'];
-    const { DutyStatusNotification } = await import(records);
-    const { toLogEvent } = await import(events);
-    const time = Date.parse('2026-10-13T08:30:00-05:00');
-    const report = new DutyStatusNotification({ id: 1, time, status: 'OnDutyNotDriving' });
-    cache.add(toLogEvent(report, account.driverUuid()));
-  });
+  await reportStop(app, Date.parse('2026-10-13T08:30:00-05:00'));
   await page.getByRole('button', { name: "What's Next?" }).click();
   await expect(choices).toHaveText(['Off Duty', 'Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
 });
@@ -391,8 +394,13 @@ test('nobody drives without a vehicle before being asked, and whoever picks one 
   await expect(page.locator('[data-field="time"]')).toContainText('04:45 PM');
   // What the other truck read says nothing of this one.
   await expect(page.locator('[data-field="odometer"] input')).toHaveValue('');
+  // The engine device of the other truck doesn't read this one either.
+  await reportStop(app, now.getTime() - 3 * 3_600_000);
   await done.click();
   await expect(page.getByText('Odometer is required.')).toBeVisible();
+  await reportStop(app, await page.evaluate(() => Date.now()));
+  await done.click();
+  await expect(page.getByText('Odometer is required.')).toBeHidden();
 });
 
 test('the cards lead to the day with violations, to the load and to the destination', async ({ page }) => {

@@ -193,12 +193,23 @@ export class DutyStatusFormPage extends RecordPage<DutyStatusLogEvent> {
     return this.#isPresent(record) && isBlank(record.city);
   }
 
-  /** Nobody has read the truck that was taken last: the first miles in it would be missing. */
+  /** Nobody, and no device, has read the truck that was taken last: the first miles in it would be missing. */
   #lacksReading(event: DutyStatusLogEvent): boolean {
     const { cache } = this.app;
     const isAsked = event.status === 'Driving' && !isReported(event) && this.#isPresent(event);
     const hasReadings = cache.dutyStatusEvents().some(({ odometer }) => odometer !== null);
-    return isAsked && hasReadings && (event.odometer ?? latestReading(this.app).odometer) === null;
+    const isUnread = (event.odometer ?? latestReading(this.app).odometer) === null;
+    return isAsked && hasReadings && isUnread && !this.#hasEngineDevice();
+  }
+
+  /** Whether one has told of the present truck. That of another truck reads nothing here. */
+  #hasEngineDevice(): boolean {
+    const { cache, clock } = this.app;
+    const truckAt = (time: number) => cache.powerUnitsInRange(time, time).at(-1)?.uuid;
+    const present = truckAt(clock.now());
+    return cache
+      .dutyStatusEvents()
+      .some((change) => isReported(change) && truckAt(change.time ?? 0) === present);
   }
 
   /** The phone knows anew where it is. */
