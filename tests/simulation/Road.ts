@@ -142,9 +142,9 @@ export class Road {
     });
   }
 
-  takeLoad({ cache }: App, uuid: string): void {
+  takeLoad({ cache }: App, uuid: string, pickupTime = this.time.now()): void {
     const link = { cargoManifestUuid: uuid, vehicleUuid: 'any', pickupTimezone: zone };
-    cache.add(new DriverCargoManifest({ ...link, driverUuid, pickupTime: this.time.now() }));
+    cache.add(new DriverCargoManifest({ ...link, driverUuid, pickupTime }));
     const load = cache.findByUuid(CargoManifest, uuid);
     if (load) cache.update(loadAfter(load, cache.driverCargoManifestOfManifest(uuid)));
   }

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { isSameReading } from '../../src/hos/odometers.ts';
 import { Random } from '../../src/platform/testing/Random.ts';
-import { CargoManifest, DutyStatusLogEvent, Vehicle } from '../../src/records/index.ts';
+import { CargoManifest, type DriverLog, DutyStatusLogEvent, Vehicle } from '../../src/records/index.ts';
 import { deleteOwn } from '../../src/services/deleteOwn.ts';
-import { dateInZone, hourMs, inZone, minuteMs } from '../../src/time/zones.ts';
+import { dateInZone, endOfDayInZone, hourMs, inZone, minuteMs } from '../../src/time/zones.ts';
 import { namesIn, Road, zone } from './Road.ts';
 import { Truth } from './Truth.ts';
 
@@ -81,6 +82,19 @@ async function live(seed: number): Promise<void> {
       road.takeLoad(phone.app, uuid);
       truth.begin('load', uuid, time.now());
       return `took load ${uuid}`;
+    },
+    /** Only now he enters one that he has had for long. */
+    forgottenLoad() {
+      const uuid = `${++loads}`;
+      const from = time.now() - random.whole(1, 30) * hourMs;
+      phone.app.cache.add(road.newLoad(uuid));
+      road.takeLoad(phone.app, uuid, from);
+      truth.begin('load', uuid, from);
+      for (const daysAgo of [0, 1, 2]) {
+        const day = dayStart(daysAgo);
+        if (endOfDayInZone(day, zone) >= from) truth.entered(day).signed = undefined;
+      }
+      return `entered load ${uuid} of ${dateInZone(from, zone)}`;
     },
     trailer() {
       const held = truth.present('trailer');
@@ -191,15 +205,14 @@ async function live(seed: number): Promise<void> {
       const isSigned = heads.some(({ driverSignature }) => driverSignature !== null);
       const { comments = null, signed } = truth.entered(day);
       const names = (isSigned && signed) || truth.names(day);
+      const miles = truth.miles(day);
+      // A signature stands where a reading is corrected by a mile.
+      const shownMiles = (log: DriverLog) =>
+        isSameReading(log.driverDistance ?? 0, miles, 'MILE') ? miles : log.driverDistance;
       expect(
-        heads.map((log) => [
-          namesIn(log),
-          Math.round(log.driverDistance ?? 0),
-          log.comments,
-          log.driverSignature !== null,
-        ]),
+        heads.map((log) => [namesIn(log), shownMiles(log), log.comments, log.driverSignature !== null]),
         [...story, `The head of ${nameOf(day)}`].join('\n'),
-      ).toEqual(phones.map(() => [names, Math.round(truth.miles(day)), comments, isSigned]));
+      ).toEqual(phones.map(() => [names, miles, comments, isSigned]));
     }
     story.push('All phones told the truth.');
   };

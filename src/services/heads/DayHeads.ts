@@ -87,9 +87,7 @@ export class DayHeads {
     const signed = Object.assign(heads[0].copy(), { comments });
     if (toCome.isAnything) return signed;
     if (this.records.hasTakenSince(signed)) return null;
-    const whoTyped = (entry: Entry) => heads.find((head) => this.typed.of(head).includes(entry));
-    if (this.records.hasUnnamedLoad(signed) && !whoTyped('manifestNumbers')) return null;
-    const typed = whoTyped('driverDistance');
+    const typed = heads.find((head) => this.typed.of(head).includes('driverDistance'));
     // On the clock by which they were signed.
     const present = typed ?? this.records.numbersOf(signed);
     return isSameReading(milesOf(signed), milesOf(present), 'MILE') ? signed : null;

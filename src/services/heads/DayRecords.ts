@@ -8,7 +8,6 @@ import {
   DriverLog,
   type DutyStatusLogEvent,
   fullName,
-  isBlank,
   pairingsInForce,
 } from '../../records/index.ts';
 import { joined } from '../../records/texts.ts';
@@ -17,7 +16,7 @@ import type { AccountService } from '../AccountService.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { DriverSettingManager, SettingKey } from '../DriverSettingManager.ts';
 import type { DateManager } from '../hours/DateManager.ts';
-import { isListed, namesIn, without } from './nameLists.ts';
+import { without } from './nameLists.ts';
 
 /** What it needs of the other services. */
 export interface DayRecordsSurroundings {
@@ -130,16 +129,6 @@ export class DayRecords {
     const signed = new Set(taken.flatMap(([uuid, entered]) => ((entered ?? 0) <= signedAt ? [uuid] : [])));
     // One that was dropped and taken again is named already.
     return taken.some(([uuid]) => !signed.has(uuid));
-  }
-
-  /** Whether the driver has noted a load for that day which its head does not name. No link tells when he did. */
-  hasUnnamedLoad(log: DriverLog): boolean {
-    const { start, end } = this.dayOf(log);
-    const unnamed = this.#loadsIn(start, end).filter(
-      (load) => load && !isBlank(load.billNumber) && !isListed(load.billNumber, log.manifestNumbers),
-    );
-    // Where the carrier has corrected a number since, the head has the old one.
-    return unnamed.length > namesIn(this.unknownLoads(log, 'manifestNumbers')).length;
   }
 
   /** What the odometers say. */

@@ -7,7 +7,7 @@ import {
   DriverLog,
   DutyStatusLogEvent,
 } from '../../records/index.ts';
-import { dateInZone, hourMs, startOfDate } from '../../time/zones.ts';
+import { dateInZone, endOfDayInZone, hourMs, startOfDate } from '../../time/zones.ts';
 import type { AccountService } from '../AccountService.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { AppEventDetails } from '../events.ts';
@@ -30,7 +30,8 @@ type Change = AppEventDetails['RecordChanges'];
 
 /**
  * A phone can name a load or co-driver without a record only from the head of the day. So the heads have these names before
- * the record goes, and bring them to the driver's other phones. A delivered load may go at any time.
+ * the record goes, and bring them to the driver's other phones. A delivered load may go at any time. Where a load that was
+ * forgotten brings a new name, the signature ends.
  */
 export function keepNames(surroundings: NameSurroundings, heads: DayHeads, change: Change): void {
   const { account, cache, clock, keys, toCome } = surroundings;
@@ -38,7 +39,7 @@ export function keepNames(surroundings: NameSurroundings, heads: DayHeads, chang
   // A phone that was off enters by itself what an engine device has reported meanwhile.
   if (isDriver && change.entity instanceof DutyStatusLogEvent && !isReported(change.entity))
     keys.putLong('last.own.change', clock.now());
-  if (toCome.has('log') || !account.getLocalUser() || !mayCostNames(cache, change)) return;
+  if (toCome.has('log') || !account.getLocalUser() || !mayChangeNames(cache, change)) return;
   for (const { dayStart, zone } of openDays(surroundings, heads, change)) {
     const { log, typed } = heads.asOfNow(dayStart, zone, pairingsUntilNow(cache, change));
     const stored = cache.driverLogsForDay(dayStart, zone);
@@ -52,14 +53,14 @@ export function keepNames(surroundings: NameSurroundings, heads: DayHeads, chang
   }
 }
 
-function mayCostNames(cache: LogCache, { changedBy, entity, isGone }: Change): boolean {
+function mayChangeNames(cache: LogCache, { changedBy, entity, isGone }: Change): boolean {
   const isDriver = changedBy === 'driver';
   if (entity instanceof CargoManifest) {
     const links = cache.driverCargoManifestsOfManifest(entity.uuid);
     // The phone on which it was delivered has stored its name already.
     return isGone && (isDriver || links.some(({ deliveryTime }) => deliveryTime === null));
   }
-  if (entity instanceof DriverCargoManifest) return !isGone && isDriver && entity.deliveryTime !== null;
+  if (entity instanceof DriverCargoManifest) return !isGone && isDriver;
   // One that was signed on another phone may have taken the place of one that had the names.
   if (entity instanceof DriverLog) return !isGone && !isDriver;
   return entity instanceof DriverCodriver && (isGone || entity.accepted === false);
@@ -73,7 +74,7 @@ function pairingsUntilNow(cache: LogCache, { entity, isGone }: Change): readonly
   return pairings.map((link) => (link.id === entity.id ? before : link));
 }
 
-/** Today and the kept days that nobody has signed. */
+/** Today and the kept days that nobody has signed. A load that is entered opens the days that were signed without it. */
 function openDays({ cache, dates, keys }: NameSurroundings, heads: DayHeads, { changedBy, entity }: Change) {
   const zone = dates.getTerminalTimeZone();
   // A phone that was off learns late of what others do: it answers for the time until it was last in use.
@@ -83,8 +84,13 @@ function openDays({ cache, dates, keys }: NameSurroundings, heads: DayHeads, { c
   const days = Array.from({ length: cache.minDays }, (_, daysAgo) => dates.dayStartDaysAgo(daysAgo));
   const ofHead =
     entity instanceof DriverLog && startOfDate(dateInZone(entity.time ?? 0, entity.timezone), zone);
+  const isPickup = entity instanceof DriverCargoManifest && entity.deliveryTime === null;
   return days
     .filter((dayStart) => dayStart <= until && (ofHead === false || dayStart === ofHead))
-    .filter((dayStart) => dayStart === days[0] || !heads.signed(dayStart, zone))
+    .filter((dayStart) => {
+      const isSigned = heads.signed(dayStart, zone) !== null;
+      if (isPickup) return isSigned && endOfDayInZone(dayStart, zone) >= (entity.pickupTime ?? 0);
+      return dayStart === days[0] || !isSigned;
+    })
     .map((dayStart) => ({ dayStart, zone }));
 }

@@ -8,7 +8,7 @@ export const namesIn = (list: string | null): string[] => (list ?? '').split(', 
 
 const asPart = (names: string | null) => `, ${names ?? ''}, `;
 
-export const isListed = (name: string | null, list: string | null) => asPart(list).includes(asPart(name));
+const isListed = (name: string | null, list: string | null) => asPart(list).includes(asPart(name));
 
 export function without(list: string | null, names: readonly (string | null)[]): string {
   let left = asPart(list);
