@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import {
   Address,
   DriverSetting,
+  type DutyStatus,
   DutyStatusLogEvent,
   DutyStatusNotification,
   LogEvent,
@@ -9,6 +10,7 @@ import {
   StateLineNotification,
 } from '../records/index.ts';
 import { DriverSettingManager } from '../services/DriverSettingManager.ts';
+import { addProposed } from '../services/hours/changeTimes.ts';
 import { toLogEvent } from '../services/hours/notificationEvents.ts';
 import { at, driverUuid, event, zone } from '../services/testing/phone.ts';
 import { hourMs } from '../time/zones.ts';
@@ -94,6 +96,21 @@ describe('what the server notices', () => {
     const entered = toLogEvent(noticed, driverUuid) as LogEvent;
     phone.cache.add(phone.receive(Object.assign(entered, { time: at('20 08:10') })), 'server');
     expect(phone.cache.list(Notification)).toMatchObject([{ time: at('20 09:00') }]);
+  });
+
+  test.each<DutyStatus[]>([
+    ['OnDutyNotDriving', 'Driving'],
+    ['Driving', 'OnDutyNotDriving'],
+  ])('is done with once its form was saved: %s, then %s of the same minute', (...saved) => {
+    fetch(status('20 08:15:10', { status: 'OnDutyNotDriving' }), status('20 08:15:50'));
+    for (const status of saved) {
+      const noticed = phone.cache.list(DutyStatusNotification).find((one) => one.status === status);
+      const entered = toLogEvent(noticed as DutyStatusNotification, driverUuid) as DutyStatusLogEvent;
+      if (status === 'OnDutyNotDriving') entered.comments = 'Dock 5';
+      addProposed(phone.cache, entered);
+    }
+    expect(phone.cache.list(Notification)).toEqual([]);
+    expect(phone.cache.list(LogEvent)).toMatchObject([{ status: 'Driving', comments: 'Dock 5' }]);
   });
 
   test('is asked for half an hour longer, as it may reach the server late', () => {

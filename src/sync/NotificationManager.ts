@@ -20,7 +20,7 @@ import type { DriverSettingManager } from '../services/DriverSettingManager.ts';
 import type { AppEvents } from '../services/events.ts';
 import { addReported } from '../services/hours/changeTimes.ts';
 import type { DateManager } from '../services/hours/DateManager.ts';
-import { toLogEvent } from '../services/hours/notificationEvents.ts';
+import { toLogEvent, withdraw } from '../services/hours/notificationEvents.ts';
 import type { StillToCome } from '../services/StillToCome.ts';
 import type { StorageKeys } from '../services/StorageKeys.ts';
 import type { RepeatingTask, TaskManager } from '../services/TaskManager.ts';
@@ -76,7 +76,8 @@ export class NotificationManager implements RepeatingTask {
   constructor(surroundings: NotificationSurroundings) {
     this.#with = surroundings;
     surroundings.events.on('RecordChanges', ({ entity, isGone }) => {
-      if (entity instanceof LogEvent && !isGone) this.#withdraw(entity);
+      // Whichever phone of the driver has entered it.
+      if (entity instanceof LogEvent && !isGone) withdraw(surroundings.cache, entity);
     });
     // A phone that wakes synchronises first, and its driver looks at his status meanwhile.
     surroundings.events.on('SyncComplete', () => {
@@ -202,15 +203,6 @@ export class NotificationManager implements RepeatingTask {
   #lastHeard(): { at: number; until: number } {
     const heard = this.#with.stores.live.find(SyncLog, Notification.type);
     return { at: heard?.lastSyncAttempt ?? 0, until: heard?.lastSyncSuccess ?? 0 };
-  }
-
-  /** What is in the log is offered no longer, whichever phone of the driver has entered it. */
-  #withdraw({ uuid }: LogEvent): void {
-    const { account, cache } = this.#with;
-    const driverUuid = account.driverUuid();
-    for (const notification of cache.list(Notification)) {
-      if (toLogEvent(notification, driverUuid)?.uuid === uuid) cache.remove(notification);
-    }
   }
 
   /** Returns whether that is done with. */

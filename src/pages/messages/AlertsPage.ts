@@ -88,10 +88,7 @@ export class AlertsPage extends ListPage {
     const event = cache.findCached(notification) && toLogEvent(notification, account.driverUuid());
     if (!event) return;
     attempt('Failed to save log event and delete notification', 'Error: data not saved.', () => {
-      if (addReported(cache, event)) {
-        this.#remove(notification);
-        return;
-      }
+      if (addReported(cache, event)) return;
       alert(
         this.owner,
         'Duplicate event',

@@ -14,6 +14,7 @@ import { minuteMs, truncateToMinute } from '../../time/zones.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
+import { withdraw } from './notificationEvents.ts';
 
 /** In whole minutes: half a quarter of an hour. */
 const mostRounded = 8 * minuteMs;
@@ -89,12 +90,14 @@ export function addProposed(cache: LogCache, change: DutyStatusLogEvent): void {
   for (const report of since) makeRoom(cache, report.copy());
 }
 
-/** Stores what an engine device has noticed. False: the log has something else in its place. */
+/** Stores what an engine device has noticed. False: the log has something else in its place, and it is still offered. */
 export function addReported(cache: LogCache, event: LogEvent): boolean {
-  if (cache.findByUuid(LogEvent, event.uuid)) return true;
-  if (event instanceof DutyStatusLogEvent && !makeRoom(cache, event)) return true;
-  if (cache.isDuplicateLogEvent(event)) return false;
-  cache.add(event);
+  const isTold =
+    cache.findByUuid(LogEvent, event.uuid) !== null ||
+    (event instanceof DutyStatusLogEvent && !makeRoom(cache, event));
+  if (isTold) withdraw(cache, event);
+  else if (cache.isDuplicateLogEvent(event)) return false;
+  else cache.add(event);
   return true;
 }
 
@@ -109,7 +112,12 @@ function makeRoom(cache: LogCache, report: DutyStatusLogEvent, mostEarly = mostR
   const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute, mostEarly);
   if (!tap) return true;
   const told = reportedTime(tap);
-  if (told !== null && (tap.status === report.status || told >= (reportedTime(report) ?? 0))) return false;
+  if (told !== null && (tap.status === report.status || told >= (reportedTime(report) ?? 0))) {
+    // What the driver has typed at an alert stays in his log.
+    const { comments } = report;
+    if (comments !== null && tap.comments === null) cache.update(Object.assign(tap.copy(), { comments }));
+    return false;
+  }
 
   const beside = minute + (isStart ? -minuteMs : minuteMs);
   const isFree = !changes.some(({ time }) => truncateToMinute(time) === beside);

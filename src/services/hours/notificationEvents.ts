@@ -2,11 +2,13 @@ import { reportUuid } from '../../hos/reports.ts';
 import {
   DutyStatusLogEvent,
   DutyStatusNotification,
-  type Notification,
+  type LogEvent,
+  Notification,
   StateLineLogEvent,
   StateLineNotification,
 } from '../../records/index.ts';
 import { truncateToMinute } from '../../time/zones.ts';
+import type { LogCache } from '../cache/LogCache.ts';
 
 /** What the driver's log says of a notification once it is accepted; null where it says nothing. */
 export function toLogEvent(notification: Notification, driverUuid: string) {
@@ -29,4 +31,11 @@ export function toLogEvent(notification: Notification, driverUuid: string) {
     return new StateLineLogEvent({ ...identity, ...details });
   }
   return null;
+}
+
+/** What the log has, or has made something else of, is offered no longer. */
+export function withdraw(cache: LogCache, { assetUuid, uuid }: LogEvent): void {
+  for (const notification of cache.list(Notification)) {
+    if (reportUuid(notification, assetUuid ?? '') === uuid) cache.remove(notification);
+  }
 }
