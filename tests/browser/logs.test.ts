@@ -103,7 +103,9 @@ test('a vehicle that is added to a past day was taken when its work began, whate
   }
 });
 
-test('who forgot his truck yesterday can still add it, though he has it again today', async ({ page }) => {
+test('who forgot his truck yesterday can still add it, though he drove too long and has it again today', async ({
+  page,
+}) => {
   await open(page, 'LogsPage');
   await app.evaluate(({ cache, dates }) => {
     for (const { link, vehicle } of cache.vehiclesInUse()) {
@@ -121,15 +123,13 @@ test('who forgot his truck yesterday can still add it, though he has it again to
     const isInTheWay = (event: object) => 'maintenanceType' in event || 'driverSignature' in event;
     for (const event of cache.allLogEvents().filter(isInTheWay)) cache.remove(event);
   });
-  for (const day of ['Mon Oct 12', 'Sun Oct 11']) {
-    await page.getByRole('button', { name: 'Previous' }).tap();
-    await expect(title(page)).toHaveText(day);
-  }
+  await page.getByRole('button', { name: 'Previous' }).tap();
+  await expect(page.getByRole('button', { name: '11 Hr Violation' })).toBeVisible();
   await page.getByRole('button', { name: 'Add vehicle' }).tap();
   await page.getByText('Semi Truck').tap();
   await page.getByText('101').tap();
   await tapHeader(page, 'Done');
-  await expect(title(page)).toHaveText('Sun Oct 11');
+  await expect(title(page)).toHaveText('Mon Oct 12');
   await expect(field(page, 'vehicles')).toHaveText('101');
 });
 

@@ -35,6 +35,7 @@ export class LogsPage extends DayView {
     dailySummary: (element) => new DailySummary(element),
     strip: plain,
     violationMessage: plain,
+    badges: plain,
     certifiedIcon: plain,
     sendButton: onTap(() => sendLogs(this.app)),
     certifyButton: tag('ion-button', () => this.app.history.goTo('SignatureEdit')),
@@ -52,7 +53,7 @@ export class LogsPage extends DayView {
   constructor(app: AppServices) {
     super(app);
     const widths = new ResizeObserver(() => this.#showViolations());
-    widths.observe(this.view.violationMessage);
+    widths.observe(this.view.badges);
     this.owner.own(() => widths.disconnect());
   }
 
@@ -67,9 +68,13 @@ export class LogsPage extends DayView {
 
   protected drawDay(judged: SelectedDay): void {
     const { periods, records, summary, violations } = judged;
-    const { addDutyStatusButton, canvasPanel, certifiedIcon, dutyStatusList, showAllButton } = this.view;
+    const { addDutyStatusButton, badges, canvasPanel, certifiedIcon, dutyStatusList } = this.view;
+    const { showAllButton, strip, violationMessage } = this.view;
     this.#showHeader(this.log);
     canvasPanel.drawViolations(violations);
+    strip.classList.toggle('has-violations', violations.length > 0);
+    show(badges, violations.length > 0);
+    violationMessage.replaceChildren(badges, ...this.#missing(judged));
     this.#judged = judged;
     this.#showViolations();
     const isFaultless = summary !== null && violations.length === 0;
@@ -99,29 +104,24 @@ export class LogsPage extends DayView {
     show(view.sendButton, isSigned);
   }
 
-  /** Fills the strip below the graph: with the violations, or else with what the log of the day still lacks. */
+  /** As many as there is room for. */
   #showViolations(): void {
     if (this.#judged === null) return;
-    const { day, records, summary, violations } = this.#judged;
-    const { strip, violationMessage } = this.view;
-    strip.classList.toggle('has-violations', violations.length > 0);
+    const { day, violations } = this.#judged;
+    const { badges } = this.view;
+    badges.replaceChildren(...violationBadges(violations, badges.clientWidth, this.owner, day.zone));
+  }
+
+  /** What adds the vehicle or the inspection that the log of the day lacks. */
+  #missing({ day, records, summary }: SelectedDay): HTMLElement[] {
     // Until a day is over, the driver may still come on duty.
     const isOver = day.start < this.app.dates.dayStartDaysAgo(0);
     const wasDayOff = isOver && summary?.onDutyHoursOfDay(day.start) === 0;
-    if (violations.length > 0) {
-      const width = violationMessage.clientWidth;
-      violationMessage.replaceChildren(...violationBadges(violations, width, this.owner, day.zone));
-    } else if (
-      summary === null ||
-      wasDayOff ||
-      records.some((record) => record instanceof VehicleInspectionLogEvent)
-    ) {
-      violationMessage.replaceChildren();
-    } else {
-      const endOfDay = endOfDayInZone(day.start, day.zone);
-      const hasVehicle = this.app.cache.powerUnitsInRange(day.start, endOfDay).length > 0;
-      violationMessage.replaceChildren(hasVehicle ? this.#addInspection() : this.#addVehicle(day));
-    }
+    const isInspected = records.some((record) => record instanceof VehicleInspectionLogEvent);
+    if (summary === null || wasDayOff || isInspected) return [];
+    const endOfDay = endOfDayInZone(day.start, day.zone);
+    const hasVehicle = this.app.cache.powerUnitsInRange(day.start, endOfDay).length > 0;
+    return [hasVehicle ? this.#addInspection() : this.#addVehicle(day)];
   }
 
   #addInspection(): HTMLElement {
