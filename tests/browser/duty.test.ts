@@ -335,6 +335,7 @@ test('whoever looks at records goes on with what he has typed, and nothing is st
   await expect(comments).toHaveValue('Fog');
 
   await more.tap();
+  await expect(field(page, 'headerTitle')).toHaveText('On Duty Records');
   await comments.fill('Thick fog');
   await field(page, 'addEventButton').tap();
   await page.locator('ion-action-sheet').getByRole('button', { name: 'Trip Start' }).tap();
