@@ -7,7 +7,7 @@ import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
 import { halfStep, inTimeOrder, isResting } from './duty.ts';
 import { message } from './messages.ts';
-import { isSameReading, type Reading, readings } from './odometers.ts';
+import { type DistanceUnit, isSameReading, type Reading, readings } from './odometers.ts';
 
 /**
  * A change on a quarter of an hour may have been rounded to it, and one that ends a rest to whole quarters since that began.
@@ -38,10 +38,8 @@ export function speedViolations(
   const found: DefaultViolationMessage[] = [];
   const unit = isMetric ? 'KM' : 'MILE';
   let opening: Reading | null = null;
-  /** How long moves in the yard may have been that left the number as it stood: they have a share in the next miles. */
-  let moves = 0;
   for (const reading of readings(events, unit, handovers)) {
-    if (!reading.goesOn) [opening, moves] = [null, 0];
+    if (!reading.goesOn) opening = null;
     if (reading.change.status === 'Driving') {
       opening ??= reading;
       continue;
@@ -50,8 +48,7 @@ export function speedViolations(
     const start = opening?.change.time ?? end;
     if (opening && end > start) {
       const roundedEnds = [start, end].filter((time) => rounded.has(time)).length;
-      const longest = moves + end - start + roundedEnds * halfStep;
-      moves = isSameReading(reading.odometer, (reading.before ?? opening).odometer, unit) ? longest : 0;
+      const longest = movedBefore(opening, unit) + end - start + roundedEnds * halfStep;
       const speed = (reading.odometer - opening.odometer) / (longest / hourMs);
       const text = `Speed violation ${Math.trunc(speed)} ${isMetric ? 'KmH' : 'MPH'}.`;
       if (speed > limit) found.push(message({ code: 'S', type: 'Speed', text }, start, end));
@@ -59,6 +56,15 @@ export function speedViolations(
     opening = null;
   }
   return found;
+}
+
+/** How long moves in the yard may have been that left the number as it stood: they have a share in the next miles. */
+function movedBefore(opening: Reading, unit: DistanceUnit): number {
+  let first = opening;
+  while (first.goesOn && first.before && isSameReading(first.before.odometer, opening.odometer, unit))
+    first = first.before;
+  const moved = opening.driven - first.driven;
+  return moved > 0 ? moved + quarterHour : 0;
 }
 
 const endings: Partial<Record<DutyStatus, string>> = {
