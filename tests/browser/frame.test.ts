@@ -86,6 +86,16 @@ test('the main menu leads to the pages, and "Logs" shows the days of the cycle b
   await expect(page.getByRole('button', { name: 'Help & FAQ', exact: true })).toBeVisible();
 });
 
+test('the main menu closes also for a tap while it still slides in', async ({ page }) => {
+  await open(page);
+  await frame.evaluate(({ events }) => events.fire('NavigationEnabled', { enabled: true }));
+  await page.getByRole('button', { name: 'Navigation' }).click();
+  const entry = page.getByRole('button', { name: 'Vehicles' });
+  await entry.dispatchEvent('click');
+  await expect(entry).toBeHidden();
+  expect(await calls()).toEqual(['VehicleListPage']);
+});
+
 const starts: [name: string, situation: Parameters<typeof startApp>[0], calls: string[]][] = [
   [
     'with a stored driver the records are read before anything works with them',

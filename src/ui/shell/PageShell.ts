@@ -83,7 +83,11 @@ async function toggleMenu(side: 'start' | 'end'): Promise<void> {
 export const openLeftMenu = () => toggleMenu('start');
 export const openRightMenu = () => toggleMenu('end');
 
-export const closeMenus = () => menuController.close();
+/** Whoever knows the menu taps an entry before it has slid in, and only an open one can close. */
+export async function closeMenus(): Promise<void> {
+  while (await menuController.isAnimating()) await new Promise(requestAnimationFrame);
+  await menuController.close();
+}
 
 export const isIOS = () => isPlatform('ios');
 export const isIPad = () => isPlatform('ipad');
