@@ -230,6 +230,9 @@ test('the driver takes over a truck that others may have driven', () => {
     status('', '20 10:40', 'OffDuty'),
   );
   expect(cache.handovers()).toEqual([...taken, at('20 11:00')]);
+  const last = cache.list(DriverVehicle).at(-2) as DriverVehicle;
+  cache.update(Object.assign(last.copy(), { dropoffTime: at('20 12:00') }));
+  expect(cache.handovers()).toEqual([...taken, at('20 12:00'), at('20 11:00')]);
 });
 
 test('the next load is the open one that is due first, and only what waits can be picked up', () => {

@@ -240,7 +240,7 @@ export class LogCache extends EntityCache {
 
   /**
    * When the driver took over a power unit with an odometer that he hasn't read: another one, one that he had given back, or his
-   * own, which a co-driver may have driven while he rested.
+   * own, which a co-driver may have driven while he rested. Where he has given back the last one, the next may be any.
    */
   handovers(): number[] {
     const trucks = this.list(DriverVehicle).filter(({ vehicleType, vehicleUuid }) => {
@@ -254,7 +254,8 @@ export class LogCache extends EntityCache {
       const isKept = vehicleUuid === before?.vehicleUuid && time - (before.dropoffTime ?? time) <= hourMs;
       return before && !isKept ? [time] : [];
     });
-    return [...taken, ...this.#restsBesideCodriver()];
+    const givenBack = trucks.at(-1)?.dropoffTime ?? [];
+    return [...taken, givenBack, ...this.#restsBesideCodriver()].flat();
   }
 
   /** An hour into each, as in a shorter one nobody takes the wheel. */
