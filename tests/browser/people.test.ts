@@ -7,7 +7,7 @@ import {
   ownDriverUuid,
 } from '../../src/records/index.ts';
 import { field, swipe, tapHeader, title } from './driver.ts';
-import { ann, ben, open, openDashboardMenu, rowsOf, test } from './operator.ts';
+import { ann, ben, open, rowsOf, test } from './operator.ts';
 
 // Each phone is signed in first, and waits for its connection to come back.
 test.slow();
@@ -256,8 +256,11 @@ test('whoever has no account yet is invited, and what is wrong or offline is sai
   await phone.getByRole('button', { name: 'OK' }).tap();
   await expect(phone.getByText('No network connection available.')).toBeVisible();
   await expect(codrivers(phone)).toHaveText(/zoe@example.com\s*Pending codriver approval/);
+  await open(phone, 'Dashboard');
+  await tapHeader(phone, 'Menu');
+  // With a connection, the phone may begin by itself at any moment, and its menu reads "Cancel Sync".
   await phone.context().setOffline(false);
-  await openDashboardMenu(phone, 'Sync');
+  await phone.locator('ion-popover').getByText('Sync', { exact: true }).tap();
   const proposals = () => server.operator.services.records.all(DriverCodriver);
   const proposal = {
     driverUuid: ownDriverUuid('zoe@example.com'),
