@@ -19,13 +19,20 @@ const port = Number(process.env.TEST_PORT);
 /** Holds the built app, in "app", as long as the tests run. */
 export const testFolder = `dist/test-${port}`;
 
+/** They wait for the phone's next minute, and for what comes after it: the others run meanwhile. */
+const long = /(arrival|firstDay|people|setup|together|workingDay)\.test\.ts$/;
+
 export default defineConfig({
   testDir: 'tests/browser',
   testMatch: '**/*.test.ts',
   outputDir: `test-results/${port}`,
   fullyParallel: true,
-  // Each keeps one processor busy, and the servers need some, too.
-  workers: '75%',
+  // Half of its time, each waits.
+  workers: '125%',
+  projects: [
+    { name: 'long', testMatch: long },
+    { name: 'short', testIgnore: long },
+  ],
   // The machine may be busy with other work.
   timeout: 90_000,
   expect: { timeout: 15_000 },
