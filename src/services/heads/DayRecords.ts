@@ -43,8 +43,10 @@ export const namesOfLoads = ['manifestNumbers', 'shipperAndProducts'] as const;
 function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'last') {
   const changes = end === 'last' ? latestFirst : latestFirst.toReversed();
   const drive = changes.findIndex(({ status }) => isDriving(status));
-  // A drive begins with the odometer of the stop before it.
-  const atStop = drive < 0 ? changes : changes.slice(0, end === 'last' ? drive : drive + 1);
+  const stop = changes.findIndex(({ status }, index) => index > drive && drive >= 0 && !isDriving(status));
+  // A drive begins with the odometer of the stop before it, and may end on the next day.
+  const until = end === 'first' || drive === 0 ? stop : drive;
+  const atStop = until < 0 ? changes : changes.slice(0, until);
   const read = atStop.filter(({ odometer }) => odometer !== null);
   return read.find(isReported) ?? read[0] ?? changes[0];
 }

@@ -146,13 +146,32 @@ describe('the header of a new day', () => {
     });
   });
 
-  test('has the odometers that an engine device has told, also where others were left or typed beside them', () => {
-    const changes: [time: string, status: DutyStatusLogEvent['status'], odometer: number, by?: 'device'][] = [
-      ['20 14:00', 'OnDutyNotDriving', 1000],
-      ['20 14:25', 'Driving', 1150, 'device'],
-      ['20 17:10', 'OnDutyNotDriving', 1310, 'device'],
-      ['20 17:12', 'OffDuty', 1000],
-    ];
+  type Change = [time: string, status: DutyStatusLogEvent['status'], odometer: number, by?: 'device'];
+  const besideDevice: [name: string, changes: Change[], odometers: number[]][] = [
+    [
+      'left or typed at a stop',
+      [
+        ['20 14:00', 'OnDutyNotDriving', 1000],
+        ['20 14:25', 'Driving', 1150, 'device'],
+        ['20 17:10', 'OnDutyNotDriving', 1310, 'device'],
+        ['20 17:12', 'OffDuty', 1000],
+      ],
+      [1150, 1310, 160],
+    ],
+    [
+      'typed at the wheel, at dawn and before midnight',
+      [
+        ['20 05:00', 'OnDutyNotDriving', 1000],
+        ['20 05:20', 'Driving', 1000],
+        ['20 05:22', 'Driving', 1150, 'device'],
+        ['20 08:22', 'OnDutyNotDriving', 1310, 'device'],
+        ['20 22:00', 'Driving', 1310, 'device'],
+        ['20 22:30', 'Driving', 1160],
+      ],
+      [1150, 1310, 160],
+    ],
+  ];
+  test.each(besideDevice)('has the odometers of the device, not those %s', (_name, changes, odometers) => {
     for (const [time, status, odometer, by] of changes) {
       const change = event(DutyStatusLogEvent, { time: at(time), status, odometer, odometerUnits: 'MILE' });
       const notification = new DutyStatusNotification({ id: 1, time: at(time) });
@@ -160,7 +179,7 @@ describe('the header of a new day', () => {
       phone.cache.add(change);
     }
     const { beginningOdometer, endingOdometer, driverDistance } = logs.getOrCreateLog(today, zone);
-    expect([beginningOdometer, endingOdometer, driverDistance]).toEqual([1150, 1310, 160]);
+    expect([beginningOdometer, endingOdometer, driverDistance]).toEqual(odometers);
   });
 
   /** "8-77 19" is driver 8's record of a pairing with 77, the driver here, made on the 19th; "!" marks a no. */
