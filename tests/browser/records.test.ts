@@ -147,6 +147,32 @@ test('what is proposed goes with the time that the driver changes, what he has e
   expect(await shown()).toBe('Vehicle101 TypeDiesel StateKansas 412040');
 });
 
+test('the odometer goes with a stop of which the phone hears late, what was typed stays', async ({
+  page,
+}) => {
+  const hearOfStop = (time: string, odometer: number) =>
+    app.evaluate(
+      ({ cache }, stop) => cache.add(Object.assign(cache.latestDutyStatus()?.copy() ?? {}, stop) as never),
+      {
+        id: null,
+        uuid: time,
+        status: 'OnDutyNotDriving',
+        time: Date.parse(`2026-10-13T${time}-05:00`),
+        odometer,
+      },
+    );
+  await open('FuelFormPage');
+  await enter(page, { totalCost: '100' });
+  await expect(box(page, 'odometer')).toHaveValue('412055');
+  await hearOfStop('16:10', 412_170);
+  await expect(box(page, 'odometer')).toHaveValue('412170');
+  await enter(page, { odometer: '412171' });
+  await hearOfStop('16:12', 412_175);
+  await page.clock.runFor(1000);
+  await expect(box(page, 'odometer')).toHaveValue('412171');
+  await expect(box(page, 'totalCost')).toHaveValue('100');
+});
+
 test('who notes a state line at his next stop may have crossed another one since', async ({ page }) => {
   await app.evaluate(({ cache, location }) => {
     Object.assign(location, { currentAddress: { state: 'CO' } });

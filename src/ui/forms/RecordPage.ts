@@ -1,8 +1,9 @@
-import { type RecordBase, type StoredRecord, simpleName } from '../../records/index.ts';
+import { DutyStatusLogEvent, type RecordBase, type StoredRecord, simpleName } from '../../records/index.ts';
 import type { Field } from '../fields/Field.ts';
 import { noteForCamera } from '../records/photographed.ts';
 import { type Binding, bind } from './binding.ts';
 import { FormPage, type FormView } from './FormPage.ts';
+import { refreshOnChange } from './refreshOnChange.ts';
 
 /** A form whose rows show a record of that type by themselves. */
 export type RecordView<T extends RecordBase> = FormView & {
@@ -46,12 +47,17 @@ export abstract class RecordPage<T extends StoredRecord> extends FormPage {
     noteForCamera(this.app, this.owner, record, this.view);
     if (!isNew) return;
     this.form.readFields();
-    this.view.time?.onChange(() => this.#proposeAnew(proposed));
+    const proposeAnew = () => this.#proposeAnew(proposed);
+    this.view.time?.onChange(proposeAnew);
+    // A phone that was just taken out hears of the last drive a moment later.
+    refreshOnChange(this.app.events, this.owner, { types: [DutyStatusLogEvent], delay: 100 }, proposeAnew);
   }
 
-  /** What was proposed goes with the time that the driver changes. What he has entered stays. */
+  /** What was proposed goes with the time that the driver changes, and with his log. What he has entered stays. */
   #proposeAnew(proposed: Partial<T>): void {
     const { record } = this.form;
+    // Once it is stored, it stays as the driver has left it.
+    if (record.id !== null) return;
     const next = this.propose(record);
     for (const name of namesOf(next)) {
       if (record[name] === proposed[name]) this.form.set(name, next[name] as T[typeof name]);
