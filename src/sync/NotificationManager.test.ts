@@ -168,6 +168,17 @@ describe('what the server notices', () => {
     expect(phone.cache.list(LogEvent).map(({ time }) => time)).toEqual(log);
   });
 
+  test('does not come again with an answer that was under way when the driver refused it', () => {
+    notifications.fetchNotifications();
+    notifications.fetchNotifications();
+    const [first, second] = [1, 2].map(() => phone.remote.next('getNotificationsSince'));
+    const noticed = [status('20 08:15'), status('20 11:00', { status: 'OnDutyNotDriving' })];
+    first?.reply(noticed);
+    remove();
+    second?.reply(noticed);
+    expect(phone.cache.list(Notification)).toEqual([]);
+  });
+
   test('is asked for again when it could not be stored', () => {
     phone.storage.changesLeft = 0;
     const [since] = fetch(status('20 08:15'));

@@ -185,12 +185,14 @@ export class NotificationManager implements RepeatingTask {
     const { clock, keys, stores } = this.#with;
     // The driver may have deleted or moved what came of it, and it must not come again.
     const known = keys.getNotes('heard.notifications');
-    const news = notifications.filter((notification) => !(nameOf(notification) in known));
+    // The notes go no further back than the last answer, which may have come since this question was asked.
+    const { until } = this.#lastHeard();
+    const news = notifications.filter((one) => (one.time ?? 0) > until && !(nameOf(one) in known));
     const applied = news.filter((notification) => this.applyNotification(notification));
     // What could not be stored is asked for again.
     if (applied.length < news.length) return;
     const times = notifications.map(({ time }) => time ?? 0);
-    const lastSyncSuccess = Math.max(since, this.#lastHeard().until, Math.max(...times) - mostLate);
+    const lastSyncSuccess = Math.max(since, until, Math.max(...times) - mostLate);
     const heard = [...Object.entries(known), ...news.map((one) => [nameOf(one), one.time] as const)];
     const askedAgain = heard.filter(([, time]) => Number(time) > lastSyncSuccess);
     keys.putNotes('heard.notifications', Object.fromEntries(askedAgain));
