@@ -136,12 +136,15 @@ describe('what the server notices', () => {
     expect(fetch()[0]).toBe(at('20 08:00'));
   });
 
-  test('is entered since the last report in the log of a new phone', () => {
-    choose('Automatic');
-    phone.cache.add(toLogEvent(status('20 08:15'), driverUuid) as LogEvent);
-    phone.cache.add(event(DutyStatusLogEvent, { time: at('20 11:55') }));
-    expect(fetch()[0]).toBe(at('20 08:15'));
-  });
+  test.each(['Automatic', 'Semi-Auto'])(
+    'is asked for since the last report in the log of a new phone: %s',
+    (mode) => {
+      choose(mode);
+      phone.cache.add(toLogEvent(status('20 08:15'), driverUuid) as LogEvent);
+      phone.cache.add(event(DutyStatusLogEvent, { time: at('20 11:55') }));
+      expect(fetch()[0]).toBe(at('20 08:15'));
+    },
+  );
 
   const remove = () => {
     for (const record of [...phone.cache.list(Notification), ...phone.cache.list(LogEvent)])
