@@ -159,14 +159,18 @@ const whereRead = (
   unit: DistanceUnit,
   handovers: readonly number[],
 ): Reading | undefined =>
-  found.findLast(
-    ({ before, change, odometer }) =>
-      !before ||
+  found.findLast(({ before, change, latestPickup, odometer, slipsToLeaveOut }) => {
+    if (!before) return true;
+    // Whoever taps before the phone has heard of a drive leaves the number from before it.
+    const isOlder = slipsToLeaveOut === 0 && isReported(before.change) && odometer < before.odometer;
+    if (isOlder && !isHandedOver(before, latestPickup, handovers)) return false;
+    return (
       change.status === 'Driving' ||
       !isSameReading(odometer, before.odometer, unit) ||
       // After a handover no form proposes it.
-      isHandedOver(before, change.time - halfStep, handovers),
-  );
+      isHandedOver(before, change.time - halfStep, handovers)
+    );
+  });
 
 /**
  * The odometers that somebody has read: those that can follow each other. What fits neither the one before nor the one after was

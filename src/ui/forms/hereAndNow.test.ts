@@ -1,23 +1,32 @@
 import { expect, test } from 'vitest';
-import { DriverVehicle, DutyStatusLogEvent } from '../../records/index.ts';
+import { reportUuid } from '../../hos/reports.ts';
+import { DriverVehicle, DutyStatusLogEvent, DutyStatusNotification } from '../../records/index.ts';
 import { at, event, TestPhone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../AppServices.ts';
 import { latestReading, stateAt } from './hereAndNow.ts';
 
-/** What is proposed at 12:10. "DR 8:00 1000" is a change of status with its reading, "T2 11:00" takes another truck. */
+/**
+ * What is proposed at 12:10. "DR 8:00 1000" is a change of status with its reading, "DR 8:00 1000r" one that an engine device
+ * has reported, "T2 11:00" takes another truck.
+ */
 function proposed(log: string, instant?: string, unit = 'MILE') {
   const { cache, clock } = new TestPhone();
   clock.advance(at('20 12:10') - clock.now());
-  for (const [, what, time, odometer] of log.matchAll(/(\w+) (\d+:\d+) ?(\d+)?/g)) {
+  for (const [, what, time, odometer, isReported] of log.matchAll(/(\w+) (\d+:\d+) ?(\d+)?(r?)/g)) {
     const instant = at(`20 ${time?.padStart(5, '0')}`);
     if (what?.startsWith('T')) {
       cache.add(new DriverVehicle({ vehicleUuid: what, vehicleType: 'SemiTruck', pickupTime: instant }));
     } else {
       const status = ({ DR: 'Driving', OF: 'OffDuty', ON: 'OnDutyNotDriving' } as const)[what as 'DR'];
       const reading = odometer ? Number(odometer) : null;
-      cache.add(
-        event(DutyStatusLogEvent, { time: instant, status, odometer: reading, odometerUnits: 'MILE' }),
-      );
+      const change = event(DutyStatusLogEvent, {
+        time: instant,
+        status,
+        odometer: reading,
+        odometerUnits: 'MILE',
+      });
+      if (isReported) change.uuid = reportUuid(new DutyStatusNotification({ id: 1, time: instant }), 'Ann');
+      cache.add(change);
     }
   }
   const settings = { distanceUnit: () => unit };
@@ -28,6 +37,21 @@ function proposed(log: string, instant?: string, unit = 'MILE') {
 test.each<[name: string, log: string, reading: number | null, at?: string]>([
   ['is the latest', 'T1 5:00, DR 8:00 1000, ON 10:00 1120', 1120],
   ['is that of a change that was rounded up', 'DR 8:00 1000, ON 12:15 1250', 1250],
+  [
+    'is that of the engine device, not the old one of a tap after it',
+    'DR 8:00 1000r, ON 10:00 1120r, OF 10:01 1000',
+    1120,
+  ],
+  [
+    'is that of the dashboard, which has another one than the device',
+    'DR 8:00 1150r, ON 10:00 1270r, OF 10:01 1120',
+    1120,
+  ],
+  [
+    'is that of a truck to which the driver has come back',
+    'T1 5:00, OF 6:00 1000, T2 6:05, DR 7:00 5000r, ON 9:00 5120r, T1 10:00, ON 10:05 1000',
+    1000,
+  ],
   ['is none from later on', 'DR 8:00 1000, ON 14:00 1250', 1000],
   ['is that before a change without one', 'DR 8:00 1000, ON 10:00', 1000],
   ['is that of its time for a record of the past', 'DR 8:00 1000, ON 9:05 1060', 1000, '09:00'],
