@@ -32,9 +32,10 @@ import {
   type VehicleInUse,
   VehicleIssue,
 } from '../../records/index.ts';
-import { compareNames } from '../../records/texts.ts';
+import { compareNames, isBlank } from '../../records/texts.ts';
 import {
   dateInZone,
+  dayMs,
   endOfDayInZone,
   hourMs,
   isSameMinute,
@@ -261,12 +262,20 @@ export class LogCache extends EntityCache {
   /** An hour into each, as in a shorter one nobody takes the wheel. */
   #restsBesideCodriver(): number[] {
     const pairings = this.list(DriverCodriver);
-    if (pairings.length === 0) return [];
+    // A pairing that has ended is known only from the heads of its days.
+    const daysWithCodriver = this.list(DriverLog).flatMap(({ codriverName, time }) =>
+      isBlank(codriverName) || time === null ? [] : [time],
+    );
+    if (pairings.length === 0 && daysWithCodriver.length === 0) return [];
     const driver = this.with.account.driverUuid();
     return breaks(inTimeOrder(this.dutyStatusEvents()), this.with.clock.now())
       .filter(({ minutes }) => minutes > 60)
       .map(({ start }) => start + hourMs)
-      .filter((handover) => pairingsInForce(pairings, driver, handover).length > 0);
+      .filter(
+        (handover) =>
+          pairingsInForce(pairings, driver, handover).length > 0 ||
+          daysWithCodriver.some((day) => day <= handover && handover < day + dayMs),
+      );
   }
 
   activeTrailersAndStraightTrucks(): Vehicle[] {

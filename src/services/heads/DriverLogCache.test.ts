@@ -594,6 +594,21 @@ describe('the head of a day that goes on', () => {
     expect(codriver()).toBe('');
   });
 
+  test('keeps its miles and its signature after the end of the pairing', () => {
+    pair('77-8 18, 8-77 18');
+    change('20 06:00', 'Driving', 1000);
+    change('20 09:00', 'OnDutyNotDriving', 1180);
+    change('20 09:30', 'Driving', 1180);
+    // Nobody has read this one. The other has driven on.
+    change('20 12:30', 'SleeperBerth', 1180);
+    change('20 20:30', 'OnDutyNotDriving', 1780);
+    sign('20 20:45');
+    const miles = () => logs.getOrCreateLog(today, zone).driverDistance;
+    const signedFor = miles();
+    for (const link of phone.cache.list(DriverCodriver)) phone.cache.remove(link);
+    expect([signedFor, miles(), isSigned()]).toEqual([180, 180, true]);
+  });
+
   test('has a note on the phone for as long as it exists', () => {
     const notes = () => Object.keys(phone.keys.getNotes('typed.entries')).length;
     enter({ trailerNumbers: 'B9' });
