@@ -86,7 +86,9 @@ test('"Done" waits for wheels that still roll', async ({ page }) => {
 test('a date without a latest one may lie in the next ten years', async ({ page }) => {
   await row(page, 'hired').tap();
   const years = page.locator('ion-datetime .year-column ion-picker-column-option');
-  await expect(years.last()).toHaveText(`${new Date().getFullYear() + 10}`);
+  // On the phone, another year may have begun.
+  const year = await page.evaluate(() => new Date().getFullYear());
+  await expect(years.last()).toHaveText(`${year + 10}`);
 });
 
 test('the days to choose from have dates, as the phone may have another "Today" than the home terminal', async ({
