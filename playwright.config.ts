@@ -59,7 +59,9 @@ export default defineConfig({
     },
     {
       // Single modules, for tests that put one widget on an empty page: see `openModules` in tests/browser/modules.ts.
-      command: `npx vite --port ${port + 1} --strictPort --bypass-lock --logLevel warn`,
+      command:
+        'npx vite build --config tests/browser/vite.config.ts --logLevel error && ' +
+        `npx vite preview --config tests/browser/vite.config.ts --port ${port + 1} --strictPort`,
       url: `http://localhost:${port + 1}/tests/browser/empty.html`,
       env: { BUILD_FOLDER: testFolder },
     },

@@ -1,7 +1,5 @@
 import { defineConfig, type Plugin } from 'vite';
 
-const folder = process.env.BUILD_FOLDER;
-
 /** Ionic's components carry the styles of two looks, of which the app has the first. A phone need not read the other. */
 const oneLook: Plugin = {
   name: 'one-look',
@@ -27,8 +25,6 @@ export default defineConfig({
       },
     },
   },
-  // Found late, a package makes the development server reload the page, in the middle of a test.
-  optimizeDeps: { entries: ['src/**/*.ts', '!**/*.test.ts'] },
-  // For tests: a cache of their own, and no reload when somebody saves a file meanwhile.
-  ...(folder && { cacheDir: `${folder}/packages`, envDir: false, server: { hmr: false, watch: null } }),
+  // The settings of this folder may name a live server: the tests know none but their own.
+  ...(process.env.BUILD_FOLDER && { envDir: false }),
 });

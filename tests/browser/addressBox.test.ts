@@ -54,7 +54,6 @@ async function openForm(page: Page, hasMaps: boolean): Promise<void> {
       import('../../src/ui/owner.ts'),
       import('../../src/location/MapsService.ts'),
       import('../../src/platform/http.ts'),
-      import('../../src/ui/theme.css'),
     ]);
     const maps = hasMaps ? mapsServiceAt('https://maps.example.com/api', 'key', getJson) : null;
     const form = new Template(

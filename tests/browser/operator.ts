@@ -43,6 +43,8 @@ export const test = base.extend<Fixtures>({
       await page.waitForFunction(() => localStorage.getItem('SyncManager.lastSyncComplete'));
       return page;
     });
+    // Otherwise they go on beside the next tests.
+    await Promise.all(browser.contexts().map((phone) => phone.close()));
   },
 });
 
