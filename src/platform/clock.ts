@@ -19,12 +19,18 @@ const overslept = 1000;
 
 /**
  * As `after`, for whoever waits for a sign from outside: time in which the phone sleeps doesn't count, and what came
- * meanwhile is heard first.
+ * meanwhile is heard first. Without `onWake` the wait begins anew.
  */
-export function afterSilence(clock: Clock, patience: number, action: () => void): () => void {
+export function afterSilence(
+  clock: Clock,
+  patience: number,
+  action: () => void,
+  onWake?: () => void,
+): () => void {
   const end = clock.now() + patience;
   let callOff = clock.after(patience, () => {
     if (clock.now() - end < overslept) action();
+    else if (onWake) onWake();
     else callOff = afterSilence(clock, patience, action);
   });
   return () => callOff();

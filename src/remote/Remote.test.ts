@@ -369,6 +369,19 @@ describe('the bus', () => {
     hanging.stop();
   });
 
+  test('connects anew after a sleep, without a word of the request that waited meanwhile', async () => {
+    remote.start();
+    await later();
+    const { http } = server;
+    server.http = () => new Promise(() => {});
+    search('a');
+    await later();
+    server.http = http;
+    clock.sleep(600_000);
+    await later();
+    expect([told.transportError, told.state, emails()]).toEqual([[], ['connecting', 'online'], ['a']]);
+  });
+
   test('waits for an answer as long as more of it comes, and no longer', async () => {
     const picture = 'x'.repeat(1_300_000);
     server.answer = (called) =>

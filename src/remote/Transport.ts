@@ -197,7 +197,9 @@ export class Transport {
     const headers: Record<string, string> = { ...(request.headers as Record<string, string>) };
     if (this.#session) headers[busHeaders.session] = this.#session.id;
     const giveUp = () => this.#fail(connection, new Error('The server did not answer in time.'));
-    let endPatience = clock.after(patience, giveUp);
+    // A line rarely outlives the sleep of the phone, and nothing has failed then.
+    const connectAnew = () => this.#connection === connection && this.connect();
+    let endPatience = afterSilence(clock, patience, giveUp, connectAnew);
     this.#requests++;
     try {
       const response = await http(address + path, {
