@@ -274,14 +274,15 @@ test('a move of some yards leaves the rest before it where it was', () => {
   ]);
 });
 
-test('a rest that was tapped in the minute of such a move comes after it', () => {
-  const { cache } = phoneWith('ON 2:08 SB 0:00', '20 06:00');
-  for (const [status, time] of [
-    ['Driving', '08:08:10'],
-    ['OnDutyNotDriving', '08:08:30'],
-  ] as const)
-    addReported(cache, reported(status, `20 ${time}`));
-  expect(logOf(cache)).toBe('ON 06:00 ON 08:08 SB 08:09');
+test.each([
+  ['', 'ON 2:08 SB 0:00', [], 'ON 06:00 ON 08:08 SB 08:09'],
+  [', also after a stop at the gate', 'DR 2:08 SB 0:00', ['08:07:40'], 'DR 06:00 ON 08:08 SB 08:09'],
+])('a rest that was tapped in the minute of such a move comes after it%s', (_name, taps, stops, log) => {
+  const { cache } = phoneWith(taps, '20 06:00');
+  for (const time of stops) addReported(cache, reported('OnDutyNotDriving', `20 ${time}`));
+  addReported(cache, reported('Driving', '20 08:08:10'));
+  addReported(cache, reported('OnDutyNotDriving', '20 08:08:30'));
+  expect(logOf(cache)).toBe(log);
 });
 
 test('what was reported gives way to no other report', () => {

@@ -120,10 +120,15 @@ function makeRoom(cache: LogCache, report: DutyStatusLogEvent, mostEarly = mostR
   }
 
   const beside = minute + (isStart ? -minuteMs : minuteMs);
-  const isFree = !changes.some(({ time }) => truncateToMinute(time) === beside);
+  const there = changes.find(({ time }) => truncateToMinute(time) === beside);
+  // Who stops at the gate, moves his truck and goes to bed within a minute or two has his rest all the same.
+  const isFree = !there || (isStart && isResting(tap.status));
   const isOther = isStart ? isBeforeDrive(changes, tap, minute) : isAfterStop(tap, report);
-  if (isFree && isOther && told === null) cache.update(Object.assign(tap.copy(), { time: beside }));
-  else replace(cache, tap, report);
+  if (isFree && isOther && told === null) {
+    const moved = Object.assign(tap.copy(), { time: beside });
+    if (there) replace(cache, there, moved);
+    else cache.update(moved);
+  } else replace(cache, tap, report);
   if (told === null) return makeRoom(cache, report);
   // What was reported has made room already. But a rest in the minute of a move of some yards was tapped after it.
   return isStart || makeRoom(cache, report, minuteMs);
