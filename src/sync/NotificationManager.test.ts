@@ -63,9 +63,10 @@ describe('what the server notices', () => {
     expect(phone.cache.list(LogEvent)).toHaveLength(entered);
   });
 
-  test('is offered twice where the driver stops and drives on within a minute', () => {
-    fetch(status('20 08:15:10', { status: 'OnDutyNotDriving' }), status('20 08:15:50'));
-    expect(phone.cache.list(Notification)).toHaveLength(2);
+  test('is all offered where the driver stops, drives on and stops again within a minute', () => {
+    const stop = (time: string) => status(time, { status: 'OnDutyNotDriving' });
+    fetch(stop('20 08:15:10'), status('20 08:15:30'), stop('20 08:15:50'));
+    expect(phone.cache.list(Notification)).toHaveLength(3);
   });
 
   test('is entered into the log in the name of the driver, to the minute', () => {

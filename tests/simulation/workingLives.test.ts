@@ -208,6 +208,16 @@ class WorkingLife {
       ? longest - random.duration(1000, 15 * minuteMs)
       : random.duration(reports ? 5000 : minuteMs, 5 * hourMs);
     this.#pass(Math.min(drive, longest));
+    if (reports && longest - drive > 10 * minuteMs && random.chance(0.3)) this.#stopAtGate();
+  }
+
+  /** Just before he parks. Only the device notices. */
+  #stopAtGate(): void {
+    for (const status of ['OnDutyNotDriving', 'Driving'] as const) {
+      this.#live(status, this.#now);
+      this.#report(status, this.#now);
+      this.#pass(this.#random.whole(5000, 40_000));
+    }
   }
 
   #sleep(): void {

@@ -19,6 +19,7 @@ import {
   isWithin,
   type LoadProgress,
   LogEvent,
+  latestFirst,
   latestHaul,
   loadAfter,
   loadProgress,
@@ -110,12 +111,13 @@ export class LogCache extends EntityCache {
     return this.list(classOf(event)).some((other) => other !== own && isSameMinute(other.time, event.time));
   }
 
-  /** Whoever stops and drives on within a minute is told of both. */
+  /** Whoever stops and drives on within a minute is told of both, and of his next stop. */
   isDuplicateNotification(notification: Notification): boolean {
     const statusOf = (one: Notification) => (one instanceof DutyStatusNotification ? one.status : null);
-    return this.list(classOf(notification)).some(
-      (other) => isSameMinute(other.time, notification.time) && statusOf(other) === statusOf(notification),
-    );
+    const [last] = this.list(classOf(notification))
+      .filter(({ time }) => isSameMinute(time, notification.time))
+      .sort(latestFirst);
+    return last !== undefined && statusOf(last) === statusOf(notification);
   }
 
   // Duty statuses, newest first.
