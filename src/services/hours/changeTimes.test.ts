@@ -252,17 +252,21 @@ test('what was typed at a tap stays when a drive ends the rest in its place', ()
   ]);
 });
 
-test.each<DutyStatus[]>([
-  ['Driving', 'OnDutyNotDriving'],
-  ['OnDutyNotDriving', 'Driving'],
-])('%s and %s within a minute leave the later one in force, whichever is heard first', (first, last) => {
-  const reports = () => [reported(first, '20 08:15:10'), reported(last, '20 08:15:50')];
-  for (const heard of [reports(), reports().reverse()]) {
+test.each<[heard: string, inForce: DutyStatus]>([
+  ['Driving 10, OnDutyNotDriving 50', 'OnDutyNotDriving'],
+  ['OnDutyNotDriving 50, Driving 10', 'OnDutyNotDriving'],
+  ['OnDutyNotDriving 10, Driving 50', 'Driving'],
+  ['Driving 50, OnDutyNotDriving 10', 'Driving'],
+  ['OnDutyNotDriving 10, OnDutyNotDriving 50, Driving 30', 'OnDutyNotDriving'],
+])(
+  'of what is reported within a minute, the last one is in force, whichever is heard first: %s',
+  (heard, inForce) => {
     const { cache } = new TestPhone();
-    for (const report of heard) expect(addReported(cache, report)).toBe(true);
-    expect(cache.dutyStatusEvents().map(({ status }) => status)).toEqual([last]);
-  }
-});
+    for (const [, status, second] of heard.matchAll(/(\w+) (\d+)/g))
+      expect(addReported(cache, reported(status as DutyStatus, `20 08:15:${second}`))).toBe(true);
+    expect(cache.dutyStatusEvents().map(({ status }) => status)).toEqual([inForce]);
+  },
+);
 
 test('a move of some yards leaves the rest before it where it was', () => {
   const { cache } = phoneWith('OF 0:00', '20 08:00');

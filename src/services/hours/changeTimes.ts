@@ -103,7 +103,7 @@ export function addReported(cache: LogCache, event: LogEvent): boolean {
 
 /**
  * A reported change keeps its minute, and the tap that has it moves by one. Where there is no room for both, or they say the
- * same, the report takes the place of the tap. False: another report has told it, or a later one what came of it.
+ * same, the report takes the place of the tap. False: another report has told what came of it.
  */
 function makeRoom(cache: LogCache, report: DutyStatusLogEvent, mostEarly = mostRounded): boolean {
   const isStart = isDriving(report.status);
@@ -112,7 +112,7 @@ function makeRoom(cache: LogCache, report: DutyStatusLogEvent, mostEarly = mostR
   const tap = isStart ? tapOfStart(changes, minute) : tapOfStop(changes, minute, mostEarly);
   if (!tap) return true;
   const told = reportedTime(tap);
-  if (told !== null && (tap.status === report.status || told >= (reportedTime(report) ?? 0))) {
+  if (told !== null && told >= (reportedTime(report) ?? 0)) {
     // What the driver has typed at an alert stays in his log.
     const { comments } = report;
     if (comments !== null && tap.comments === null) cache.update(Object.assign(tap.copy(), { comments }));
