@@ -159,11 +159,11 @@ const whereRead = (
   unit: DistanceUnit,
   handovers: readonly number[],
 ): Reading | undefined =>
-  found.findLast(({ before, change, latestPickup, odometer, slipsToLeaveOut }) => {
+  found.findLast(({ before, change, odometer, slipsToLeaveOut }) => {
     if (!before) return true;
     // Whoever taps before the phone has heard of a drive leaves the number from before it.
     const isOlder = slipsToLeaveOut === 0 && isReported(before.change) && odometer < before.odometer;
-    if (isOlder && !isHandedOver(before, latestPickup, handovers)) return false;
+    if (isOlder && !isHandedOver(before, change.time, handovers)) return false;
     return (
       change.status === 'Driving' ||
       !isSameReading(odometer, before.odometer, unit) ||

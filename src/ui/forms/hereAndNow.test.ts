@@ -52,6 +52,11 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
     'T1 5:00, OF 6:00 1000, T2 6:05, DR 7:00 5000r, ON 9:00 5120r, T1 10:00, ON 10:05 1000',
     1000,
   ],
+  [
+    'is none in a truck that was taken right after such a tap',
+    'T1 5:00, DR 8:00 1000r, ON 10:00 1120r, ON 12:00 1000, T2 12:05',
+    null,
+  ],
   ['is none from later on', 'DR 8:00 1000, ON 14:00 1250', 1000],
   ['is that before a change without one', 'DR 8:00 1000, ON 10:00', 1000],
   ['is that of its time for a record of the past', 'DR 8:00 1000, ON 9:05 1060', 1000, '09:00'],
