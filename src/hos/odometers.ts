@@ -162,7 +162,7 @@ const whereRead = (
   found.findLast(({ before, change, odometer, slipsToLeaveOut }) => {
     if (!before) return true;
     // Whoever taps before the phone has heard of a drive leaves the number from before it.
-    const isOlder = slipsToLeaveOut === 0 && isReported(before.change) && odometer < before.odometer;
+    const isOlder = slipsToLeaveOut === 0 && odometer < before.odometer;
     if (isOlder && !isHandedOver(before, change.time, handovers)) return false;
     return (
       change.status === 'Driving' ||

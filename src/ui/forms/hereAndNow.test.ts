@@ -57,6 +57,12 @@ test.each<[name: string, log: string, reading: number | null, at?: string]>([
     'T1 5:00, DR 8:00 1000r, ON 10:00 1120r, ON 12:00 1000, T2 12:05',
     null,
   ],
+  [
+    'is that of a stop that was entered or corrected late, not the older one that was left after it',
+    'DR 8:00 1000, ON 10:00 1120, OF 10:30 1000',
+    1120,
+  ],
+  ['is the one that was put right after a mistake', 'DR 8:00 1000, ON 10:00 9120, OF 10:30 1000', 1000],
   ['is none from later on', 'DR 8:00 1000, ON 14:00 1250', 1000],
   ['is that before a change without one', 'DR 8:00 1000, ON 10:00', 1000],
   ['is that of its time for a record of the past', 'DR 8:00 1000, ON 9:05 1060', 1000, '09:00'],
