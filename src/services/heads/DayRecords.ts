@@ -48,7 +48,9 @@ function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'l
   const until = end === 'first' || drive === 0 ? stop : drive;
   const atStop = until < 0 ? changes : changes.slice(0, until);
   const read = atStop.filter(({ odometer }) => odometer !== null);
-  return read.find(isReported) ?? read[0] ?? changes[0];
+  // Who corrects only the end of a drive leaves the number from before it at what follows.
+  const left = end === 'last' ? changes[drive]?.odometer : null;
+  return read.find(isReported) ?? read.find(({ odometer }) => odometer !== left) ?? read[0] ?? changes[0];
 }
 
 /** Reads in the records of a day what the head of its log has to say. */

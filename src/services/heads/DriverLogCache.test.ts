@@ -147,7 +147,7 @@ describe('the header of a new day', () => {
   });
 
   type Change = [time: string, status: DutyStatusLogEvent['status'], odometer: number, by?: 'device'];
-  const besideDevice: [name: string, changes: Change[], odometers: number[]][] = [
+  const notRead: [name: string, changes: Change[], odometers: number[]][] = [
     [
       'left or typed at a stop',
       [
@@ -170,8 +170,18 @@ describe('the header of a new day', () => {
       ],
       [1150, 1310, 160],
     ],
+    [
+      'left behind a drive whose end was corrected',
+      [
+        ['20 05:00', 'OnDutyNotDriving', 1000],
+        ['20 05:20', 'Driving', 1000],
+        ['20 08:20', 'OnDutyNotDriving', 1160],
+        ['20 08:30', 'SleeperBerth', 1000],
+      ],
+      [1000, 1160, 160],
+    ],
   ];
-  test.each(besideDevice)('has the odometers of the device, not those %s', (_name, changes, odometers) => {
+  test.each(notRead)('has the odometers of the day, not those %s', (_name, changes, odometers) => {
     for (const [time, status, odometer, by] of changes) {
       const change = event(DutyStatusLogEvent, { time: at(time), status, odometer, odometerUnits: 'MILE' });
       const notification = new DutyStatusNotification({ id: 1, time: at(time) });
