@@ -153,7 +153,10 @@ function follow(
   }
 }
 
-/** Where the last number was read: who leaves it as it stood there has read nothing, unless he drives off with it. */
+/**
+ * Where the last number was read. Who leaves it as it stood there has read nothing, unless he drives off with it. Nor has he who
+ * taps before the phone knows of a drive, or before he enters a forgotten stop: the number of before the drive stands there.
+ */
 const whereRead = (
   found: readonly Reading[],
   unit: DistanceUnit,
@@ -161,15 +164,11 @@ const whereRead = (
 ): Reading | undefined =>
   found.findLast(({ before, change, odometer, slipsToLeaveOut }) => {
     if (!before) return true;
-    // Whoever taps before the phone has heard of a drive leaves the number from before it.
-    const isOlder = slipsToLeaveOut === 0 && odometer < before.odometer;
-    if (isOlder && !isHandedOver(before, change.time, handovers)) return false;
-    return (
-      change.status === 'Driving' ||
-      !isSameReading(odometer, before.odometer, unit) ||
-      // After a handover no form proposes it.
-      isHandedOver(before, change.time - halfStep, handovers)
-    );
+    // After a handover no form proposes a number. That time may be rounded.
+    const isTyped = (until: number) => isHandedOver(before, until, handovers);
+    if (isSameReading(odometer, before.odometer, unit))
+      return change.status === 'Driving' || isTyped(change.time - halfStep);
+    return odometer > before.odometer || slipsToLeaveOut > 0 || isTyped(change.time);
   });
 
 /**
