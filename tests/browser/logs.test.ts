@@ -340,6 +340,7 @@ test('what is added to the list of all records is about today, whichever record 
   await field(page, 'content').getByText('Stroud, OK').tap();
   await expect(title(page)).toHaveText('Scale Record');
   await tapHeader(page, 'Cancel');
+  await expect(title(page)).toHaveText(/Records$/);
   await tapHeader(page, 'Add');
   await page.locator('ion-action-sheet').getByRole('button', { name: 'Vehicle Inspection' }).tap();
   await expect(title(page)).toHaveText('Vehicle Inspection');
