@@ -4,13 +4,13 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 // Far from every home terminal: a day taken in the zone of the device is the wrong one, and a test shows it.
 process.env.TZ = 'Asia/Tokyo';
 
-/** They last longest, but are small, and Vitest starts small files last: all but one processor would wait for the end. */
+/** They last longest, the smallest most of all, and Vitest starts small files last: all but one processor would wait for the end. */
 const isLong = ({ moduleId }: TestSpecification) => /\/tests\/simulation\/|\/secondOpinion\./.test(moduleId);
 
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const sorted = await super.sort(files);
-    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+    return [...sorted.filter(isLong).reverse(), ...sorted.filter((file) => !isLong(file))];
   }
 }
 

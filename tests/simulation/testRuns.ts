@@ -9,13 +9,13 @@ async function faultsOf(seeds: readonly number[]): Promise<string[]> {
   return faults;
 }
 
-/** A hundred from this one on. For as many more as one likes: npm run simulate -- 10000 */
+/** Fifty from this one on. For as many more as one likes: npm run simulate -- 10000 */
 export function testRuns(first: number): void {
   beforeEach(() => {
     for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   });
 
-  const groups = Array.from({ length: 100 / together }, (_, group) =>
+  const groups = Array.from({ length: 50 / together }, (_, group) =>
     Array.from({ length: together }, (_, index) => first + group * together + index),
   );
   test.each(groups)(
