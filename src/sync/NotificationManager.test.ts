@@ -138,10 +138,13 @@ describe('what the server notices', () => {
   });
 
   test.each(['Automatic', 'Semi-Auto'])(
-    'is asked for since the last report in the log of a new phone: %s',
+    'is asked for since the last drive that was reported in the log of a new phone: %s',
     (mode) => {
       choose(mode);
       phone.cache.add(toLogEvent(status('20 08:15'), driverUuid) as LogEvent);
+      // He may have accepted only the last of several.
+      const stop = status('20 11:20', { status: 'OnDutyNotDriving' });
+      phone.cache.add(toLogEvent(stop, driverUuid) as LogEvent);
       phone.cache.add(event(DutyStatusLogEvent, { time: at('20 11:55') }));
       expect(fetch()[0]).toBe(at('20 08:15'));
     },

@@ -1,4 +1,5 @@
-import { reportedTime } from '../hos/reports.ts';
+import { isDriving } from '../hos/duty.ts';
+import { isReported, reportedTime } from '../hos/reports.ts';
 import type { Clock } from '../platform/clock.ts';
 import {
   Address,
@@ -144,12 +145,12 @@ export class NotificationManager implements RepeatingTask {
     // What came up since is news, whatever the driver has tapped meanwhile.
     if (heard.at > chosen) return Math.max(oldest, heard.until);
     // But what he has logged by hand, before he chose to be told, must not be entered again. Nor can a new phone tell which
-    // offers he has refused: it asks only for those since the last one that he has accepted, or else since his last change.
-    const accepted = Math.max(0, ...cache.dutyStatusEvents().map((event) => reportedTime(event) ?? 0));
-    const isSure = heard.at > 0 || this.#mode === 'Automatic' || accepted > 0;
+    // offers he has refused: it asks only for those since the last drive that he has accepted, or else since his last change.
+    const drive = cache.dutyStatusEvents().find((change) => isReported(change) && isDriving(change.status));
+    const isSure = heard.at > 0 || this.#mode === 'Automatic' || drive !== undefined;
     const logged = cache.dutyStatusAt(isSure ? chosen : clock.now());
     const known = [logged, ...cache.list(Notification)].map((one) => one?.time ?? 0);
-    return Math.max(oldest, heard.until, accepted, ...known);
+    return Math.max(oldest, heard.until, (drive && reportedTime(drive)) ?? 0, ...known);
   }
 
   fetchNotifications(): void {
