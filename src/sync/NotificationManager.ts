@@ -146,8 +146,9 @@ export class NotificationManager implements RepeatingTask {
     if (heard.at > chosen) return Math.max(oldest, heard.until);
     // But what he has logged by hand, before he chose to be told, must not be entered again. Nor can a new phone tell which
     // offers he has refused: it asks only for those since the last drive that he has accepted, or else since his last change.
-    const drive = cache.dutyStatusEvents().find((change) => isReported(change) && isDriving(change.status));
-    const isSure = heard.at > 0 || this.#mode === 'Automatic' || drive !== undefined;
+    const accepted = cache.dutyStatusEvents().filter(isReported);
+    const drive = accepted.find(({ status }) => isDriving(status));
+    const isSure = heard.at > 0 || this.#mode === 'Automatic' || accepted.length > 0;
     const logged = cache.dutyStatusAt(isSure ? chosen : clock.now());
     const known = [logged, ...cache.list(Notification)].map((one) => one?.time ?? 0);
     return Math.max(oldest, heard.until, (drive && reportedTime(drive)) ?? 0, ...known);
