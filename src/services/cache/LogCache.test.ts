@@ -100,13 +100,6 @@ test.each([
   ['still to come, after the night', '19 18:00', 'DR 8:30 ON 0:30 DR 3:00 OF 9:00', null, '20 14:50'],
   ['in the morning, also at lunch', '19 22:00', 'OF 8:00 ON 0:30 DR 4:00 OF 1:00', '20 06:00', '20 11:00'],
   ['in the morning, also after work', '19 22:00', 'OF 8:00 ON 0:30 DR 9:00 OF 6:00', '20 06:00', '20 21:00'],
-  [
-    'anew after a second night',
-    '19 15:00',
-    'OF 12:00 ON 1:00 DR 7:00 OF 10:00 ON 1:00',
-    '20 21:00',
-    '20 21:05',
-  ],
 ])('the work of a day begins %s', (_, start, log, begun, now = '21 12:00') => {
   phone.clock.advance(at(now) - phone.clock.now());
   add(

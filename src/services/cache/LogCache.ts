@@ -57,9 +57,6 @@ const isOpenBefore = (end: number | null) => (link: DriverVehicle | DriverCargoM
 const overlaps = (begun: number | null, ended: number | null, start: number, end: number) =>
   begun !== null && begun <= end && (ended === null || ended >= start);
 
-/** A rest of so many minutes is one. */
-const night = 8 * 60;
-
 /**
  * The driver's records and what they say together. Plain lists come from `list(Vehicle)`, single records from `find` and
  * `findByUuid`. Ranges of time include both ends.
@@ -153,8 +150,8 @@ export class LogCache extends EntityCache {
   }
 
   /**
-   * The first one after the longest rest that ended that day, or the last of several nights: a night shift goes on past
-   * midnight. The rest in which the driver looks today may be that one; then the work of the day is still to come.
+   * The first one after the longest rest that ended that day: a night shift goes on past midnight. The rest in which the
+   * driver looks today may be that one; then the work of the day is still to come.
    */
   firstOnDutyOfDay(instant: number, zone: ZoneId): DutyStatusLogEvent | null {
     const now = this.with.clock.now();
@@ -163,7 +160,7 @@ export class LogCache extends EntityCache {
     const changes = inTimeOrder(this.dutyStatusEventsBetween(0, end));
     const [longest] = breaks([boundaryEvent(0, zone, 'OffDuty'), ...changes], isOver ? null : now)
       .filter((rest) => rest.end >= start && !(isOver && isResting(rest.closing.status)))
-      .sort((a, b) => Math.min(b.minutes, night) - Math.min(a.minutes, night) || b.end - a.end);
+      .sort((a, b) => b.minutes - a.minutes);
     const begun = longest?.end ?? start;
     return changes.find(({ status, time }) => status === 'OnDutyNotDriving' && time >= begun) ?? null;
   }
