@@ -49,7 +49,7 @@ function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'l
   const atStop = until < 0 ? changes : changes.slice(0, until);
   const read = atStop.filter(({ odometer }) => odometer !== null);
   // Who corrects only the end of a drive leaves the number from before it at what follows.
-  const left = end === 'last' ? changes[drive]?.odometer : null;
+  const left = end === 'last' && drive > 0 ? changes[drive]?.odometer : null;
   return read.find(isReported) ?? read.find(({ odometer }) => odometer !== left) ?? read[0] ?? changes[0];
 }
 

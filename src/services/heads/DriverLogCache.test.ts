@@ -180,6 +180,15 @@ describe('the header of a new day', () => {
       ],
       [1000, 1160, 160],
     ],
+    [
+      'at which the last drive began, where the stop in it was deleted',
+      [
+        ['20 05:00', 'OnDutyNotDriving', 1000],
+        ['20 05:20', 'Driving', 1000],
+        ['20 08:20', 'Driving', 1160],
+      ],
+      [1000, 1160, 160],
+    ],
   ];
   test.each(notRead)('has the odometers of the day, not those %s', (_name, changes, odometers) => {
     for (const [time, status, odometer, by] of changes) {
