@@ -130,6 +130,22 @@ export const stories: [name: string, heads: string[], happens: Story][] = [
     },
   ],
   [
+    'the co-driver ends the pairing at night, and she goes to work before her phone hears of it',
+    [' | T1 |  | 200', 'Ben Lee | T1 |  | 100'],
+    async (road, app, phone) => {
+      await road.pair(app);
+      await road.drive(app, '19:00', 1100);
+      await road.settle();
+      phone.life.isOver = true;
+      await road.until('20:00');
+      road.endPairing('Ben');
+      await road.until('05:00');
+      phone.restart();
+      road.change(phone.app, 'OnDutyNotDriving', null);
+      await road.drive(phone.app, '09:00', 1300);
+    },
+  ],
+  [
     'a drive goes over midnight',
     [' | T1 |  | 200', ' | T1 |  | 100'],
     async (road, app) => {

@@ -36,9 +36,10 @@ type Change = AppEventDetails['RecordChanges'];
 export function keepNames(surroundings: NameSurroundings, heads: DayHeads, change: Change): void {
   const { account, cache, clock, keys, toCome } = surroundings;
   const isDriver = change.changedBy === 'driver';
-  // A phone that was off enters by itself what an engine device has reported meanwhile.
+  // A phone that was off enters by itself what an engine device has reported meanwhile. Nor does it know yet with whom the
+  // driver goes to work: only the changes before the last hour tell that it was in use.
   if (isDriver && change.entity instanceof DutyStatusLogEvent && !isReported(change.entity))
-    keys.putLong('last.own.change', clock.now());
+    keys.putLong('last.own.change', cache.dutyStatusAt(clock.now() - hourMs)?.time ?? 0);
   if (toCome.has('log') || !account.getLocalUser() || !mayChangeNames(cache, change)) return;
   for (const { dayStart, zone } of openDays(surroundings, heads, change)) {
     const { log, typed } = heads.asOfNow(dayStart, zone, pairingsUntilNow(cache, change));
