@@ -25,6 +25,6 @@ export default defineConfig({
       },
     },
   },
-  // The settings of this folder may name a live server: the tests know none but their own.
+  // Tests have settings of their own.
   ...(process.env.BUILD_FOLDER && { envDir: false }),
 });

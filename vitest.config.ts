@@ -4,7 +4,7 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 // Far from every home terminal: a day taken in the zone of the device is the wrong one, and a test shows it.
 process.env.TZ = 'Asia/Tokyo';
 
-/** They last longest, the smallest most of all, and Vitest starts small files last: all but one processor would wait for the end. */
+/** The smallest of them last longest, and Vitest starts small files last: all but one processor would wait for the end. */
 const isLong = ({ moduleId }: TestSpecification) => /\/tests\/simulation\/|\/secondOpinion\./.test(moduleId);
 
 class LongFirst extends BaseSequencer {

@@ -1,5 +1,5 @@
 import { isDriving } from '../hos/duty.ts';
-import { isReported, reportedTime } from '../hos/reports.ts';
+import { isReported } from '../hos/reports.ts';
 import type { Clock } from '../platform/clock.ts';
 import {
   Address,
@@ -150,8 +150,8 @@ export class NotificationManager implements RepeatingTask {
     const drive = accepted.find(({ status }) => isDriving(status));
     const isSure = heard.at > 0 || this.#mode === 'Automatic' || accepted.length > 0;
     const logged = cache.dutyStatusAt(isSure ? chosen : clock.now());
-    const known = [logged, ...cache.list(Notification)].map((one) => one?.time ?? 0);
-    return Math.max(oldest, heard.until, (drive && reportedTime(drive)) ?? 0, ...known);
+    const known = [logged, drive, ...cache.list(Notification)];
+    return Math.max(oldest, heard.until, ...known.map((one) => one?.time ?? 0));
   }
 
   fetchNotifications(): void {

@@ -181,7 +181,7 @@ describe('the header of a new day', () => {
       [1000, 1160, 160],
     ],
     [
-      'at which the last drive began, where the stop in it was deleted',
+      'of before a drive whose stop was deleted',
       [
         ['20 05:00', 'OnDutyNotDriving', 1000],
         ['20 05:20', 'Driving', 1000],
