@@ -203,9 +203,10 @@ export class Services extends Surroundings implements AppServices {
     runAll({
       // First, because whatever begins here must know whether there is a connection.
       'connect to the server': () => this.remote.start(),
+      // Before the synchronisation, which takes seconds: whoever wakes his phone looks at his status.
+      'plan the look for notifications': () => this.notificationManager.registerTask(),
       'plan the synchronisation': () => this.sync.init(),
       'plan the clean-up of the storage': () => this.tasks.addTask(new DatabaseCleanupRepeatingTask(this)),
-      'plan the look for notifications': () => this.notificationManager.registerTask(),
       'load the list of places': () => this.places.load().then(() => this.location.nameLastLocation()),
       'plan the exchange of pictures': () => this.images.init(),
       'plan the recap': () => this.recap.init(),

@@ -80,7 +80,7 @@ export class NotificationManager implements RepeatingTask {
       // Whichever phone of the driver has entered it.
       if (entity instanceof LogEvent && !isGone) withdraw(surroundings.cache, entity);
     });
-    // A phone that wakes synchronises first, and its driver looks at his status meanwhile.
+    // A phone that wakes has asked before it synchronised. What came in since doesn't wait for the next minute.
     surroundings.events.on('SyncComplete', () => {
       if (this.needsExecuted()) this.execute();
     });

@@ -1,5 +1,13 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
-import { DutyStatusNotification, StateLineNotification } from '../../src/records/index.ts';
+import {
+  DriverSetting,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  StateLineNotification,
+} from '../../src/records/index.ts';
+import { hourMs, minuteMs } from '../../src/time/zones.ts';
+import { setLocked } from './day.ts';
 import { field, rows, swipe, tapHeader, title } from './driver.ts';
 import { ann, open, openDashboardMenu, test } from './operator.ts';
 
@@ -67,4 +75,32 @@ test('what the server noticed stays until it is in the log or rejected', async (
 
   await open(phone, 'Records');
   await expect(field(phone, 'content')).toContainText(/State Line\s*IL into IN/);
+});
+
+test('who wakes his phone reads the status that was noticed, however long the synchronisation takes', async ({
+  phoneOf,
+  server,
+}) => {
+  const setting = { key: 'automatic.logging', value: 'Automatic' };
+  server.operator.put(new DriverSetting({ driverAccountId: ann, ...setting }));
+  const phone = await phoneOf(ann, (phone) => phone.clock.install());
+  const status = phone.locator('#notificationsDutyStatus');
+  await expect(status).toHaveText('On Duty');
+  const { records } = server.operator.services;
+  await expect.poll(() => records.all(DutyStatusLogEvent)).toHaveLength(1);
+  await expect(phone.locator('#events')).toBeHidden();
+
+  await phone.evaluate(setLocked, true);
+  await phone.route('**/*', async (route) => {
+    // Each type of record takes its time.
+    if (route.request().postData()?.includes('coldSync')) await setTimeout(2000);
+    await route.continue();
+  });
+  const time = Date.now() + 10 * minuteMs;
+  server.operator.notify(ann, new DutyStatusNotification({ time, timezone: 'UTC', status: 'Driving' }));
+  // At the start of a minute, the phone asks for other things first.
+  const second = await phone.evaluate(() => Date.now() % 60_000);
+  await phone.clock.fastForward(hourMs + 20_000 - second);
+  await phone.evaluate(setLocked, false);
+  await expect(status).toHaveText('Driving');
 });

@@ -24,7 +24,7 @@ import type { Account } from './signUp.ts';
 const start = Date.parse('2026-10-13T05:55:00-05:00');
 const joliet = { latitude: 41.53, longitude: -88.09 };
 
-function setLocked(isLocked: boolean): void {
+export function setLocked(isLocked: boolean): void {
   Object.defineProperty(document, 'hidden', { configurable: true, value: isLocked });
   document.dispatchEvent(new Event('visibilitychange'));
 }

@@ -290,7 +290,7 @@ class WorkingLife {
       this.#hasLineFrom = this.#now + random.duration(minuteMs, 10 * hourMs);
   }
 
-  /** He takes the phone out, which synchronises first, and reads after a while what it shows. */
+  /** He takes the phone out while it synchronises, and reads after a while what it shows. */
   #isShown(status: DutyStatus): boolean {
     this.#isWaking = true;
     this.#tasks.held = false;
