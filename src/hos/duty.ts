@@ -2,9 +2,6 @@ import type { DutyStatus } from '../records/DutyStatus.ts';
 import { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import { minuteMs, quarterHour, type ZoneId } from '../time/zones.ts';
 
-/** Changes of status may have been rounded by that much. */
-export const halfStep = quarterHour / 2;
-
 /** A change of duty status with its time known. */
 export type DutyEvent = DutyStatusLogEvent & { time: number };
 

@@ -1,6 +1,7 @@
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
+import { halfStep } from '../records/logEventItems.ts';
 import { hourMs, quarterHour } from '../time/zones.ts';
-import { asCounted, type DutyEvent, halfStep, inTimeOrder } from './duty.ts';
+import { asCounted, type DutyEvent, inTimeOrder } from './duty.ts';
 import { isReported } from './reports.ts';
 
 export type DistanceUnit = 'MILE' | 'KM';

@@ -2,10 +2,11 @@ import type { DefaultViolationMessage } from '../records/DefaultViolationMessage
 import type { DutyStatus } from '../records/DutyStatus.ts';
 import type { DutyStatusLogEvent } from '../records/DutyStatusLogEvent.ts';
 import type { LogEvent } from '../records/LogEvent.ts';
+import { halfStep, periodOfRecord } from '../records/logEventItems.ts';
 import { recordKind, recordLabel } from '../records/recordKinds.ts';
 import { toDisplayWords } from '../records/texts.ts';
 import { hourMs, minuteMs, quarterHour } from '../time/zones.ts';
-import { halfStep, inTimeOrder, isResting } from './duty.ts';
+import { inTimeOrder, isResting } from './duty.ts';
 import { message } from './messages.ts';
 import { type DistanceUnit, isSameReading, type Reading, readings } from './odometers.ts';
 
@@ -78,24 +79,12 @@ function recordViolation(record: LogEvent & { time: number }, status: DutyStatus
   return message({ code: 'R', type: 'Record', text }, record.time, record.time + minuteMs, record.timezone);
 }
 
-/**
- * The status of the log when a record was made that belongs under another one; null where that was in force at that moment,
- * or near enough for a change that was rounded.
- */
+/** The status under which a record stands in the log, where it belongs under another one; else null. */
 export function wrongStatusOf(record: LogEvent, changes: readonly DutyStatusLogEvent[]): DutyStatus | null {
   const { belongsIn } = recordKind(record);
-  const { time } = record;
-  if (belongsIn === null || time === null) return null;
-  let present: DutyStatus = 'OffDuty';
-  /** The one in force when the time begins that counts, and each that begins in it. */
-  let near: DutyStatus[] = [present];
-  for (const change of inTimeOrder(changes)) {
-    if (change.time > time + halfStep) break;
-    const status = change.status ?? 'OffDuty';
-    if (change.time <= time) present = status;
-    near = change.time <= time - halfStep ? [status] : [...near, status];
-  }
-  return near.includes(belongsIn) ? null : present;
+  if (belongsIn === null || record.time === null) return null;
+  const status = periodOfRecord(record, inTimeOrder(changes))?.status ?? 'OffDuty';
+  return status === belongsIn ? null : status;
 }
 
 /** The records made under a duty status in which such a record doesn't belong. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DutyStatusLogEvent, FuelLogEvent, type LogEvent, logEventItems } from './index.ts';
+import { DutyStatusLogEvent, FuelLogEvent, type LogEvent, logEventItems, VehicleLogEvent } from './index.ts';
 
 test('records belong to the status in force, at the time of a change to the new one', () => {
   const at = <E extends LogEvent>(event: E, time: string) => {
@@ -26,6 +26,27 @@ test('records belong to the status in force, at the time of a change to the new 
     dutyStatusLogEvent: events[0],
     fake: false,
   });
+});
+
+test('what was recorded beside a change that was rounded belongs to the status of its tap', () => {
+  const at = (time: string) => Date.parse(`2024-05-01T${time}Z`);
+  const changes = (
+    [
+      ['SleeperBerth', '00:00'],
+      ['OnDutyNotDriving', '05:00'],
+      ['Driving', '05:15'],
+    ] as const
+  ).map(([status, time]) => new DutyStatusLogEvent({ status, time: at(time) }));
+  const records = ['04:40', '04:53', '05:17', '05:30'].map(
+    (comments) => new FuelLogEvent({ time: at(comments), comments }),
+  );
+  const pickup = new VehicleLogEvent({ time: at('04:54'), comments: 'truck' });
+  const items = logEventItems([...changes, ...records, pickup], at('06:00'));
+  expect(items.map(({ remarkEvents }) => remarkEvents?.map(({ comments }) => comments))).toEqual([
+    ['04:40'],
+    ['04:53', 'truck', '05:17'],
+    ['05:30'],
+  ]);
 });
 
 test('of two changes at one instant, made on two phones, the one in force has the time that follows', () => {

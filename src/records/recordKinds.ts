@@ -23,6 +23,8 @@ interface RecordKind<E extends LogEvent = LogEvent> {
   readonly icon: string;
   /** The status in which such a record belongs; null where any will do. */
   readonly belongsIn: DutyStatus | null;
+  /** The status under which it is listed, if that began or ended within minutes; null where only the time counts. */
+  readonly listedIn: DutyStatus | null;
   /** Where its id is looked up: ids repeat between types, and a derived event carries that of its record. */
   readonly source: RecordClass<LogEvent | DriverCargoManifest | DriverTrip | DriverVehicle>;
   /** The heading of its row. */
@@ -60,7 +62,8 @@ function kind<E extends LogEvent>(
   const said = () => name;
   const texts = { title: said, remark: said, warning: said, details: () => ['', ''] as const };
   const timeline = () => ({ icon, label: name });
-  const base = { name, icon, belongsIn: null, source: LogEvent, ...texts, timeline };
+  const listedIn = special.belongsIn ?? null;
+  const base = { name, icon, belongsIn: null, listedIn, source: LogEvent, ...texts, timeline };
   kinds.set(type, { ...base, ...special } as RecordKind);
 }
 
@@ -135,6 +138,7 @@ kind(CargoLogEvent, 'Load', 'package', {
   }),
 });
 kind(TripLogEvent, 'Trip', 'route', {
+  listedIn: onDuty,
   source: DriverTrip,
   title: (event) => `${event.eventType} of trip`,
   details: (event) => [`Trip #: ${event.tripNumber ?? ''}`, ''],
@@ -143,6 +147,7 @@ kind(TripLogEvent, 'Trip', 'route', {
   timeline: (event) => ({ icon: 'route', label: `Trip ${event.eventType}` }),
 });
 kind(VehicleLogEvent, 'Vehicle', 'truck', {
+  listedIn: onDuty,
   source: DriverVehicle,
   title: (event) => joined(' ', event.eventType, event.vehicleType),
   details: (event) => [event.vehicleLicensePlate ?? '', event.vehicleId ?? ''],
@@ -159,6 +164,7 @@ const unknown: RecordKind = {
   name: 'Unknown',
   icon: 'help',
   belongsIn: null,
+  listedIn: null,
   source: LogEvent,
   title: () => 'Unknown',
   details: (event) => [simpleName(event), ''],

@@ -16,7 +16,13 @@ import type {
   VehicleEventType,
   VehicleType,
 } from '../records/index.ts';
-import { type DutyStatusLogEvent, type LogEvent, latestFirst, Manager } from '../records/index.ts';
+import {
+  type DutyStatusLogEvent,
+  type LogEvent,
+  latestFirst,
+  Manager,
+  periodOfRecord,
+} from '../records/index.ts';
 import type { LogCache } from './cache/LogCache.ts';
 import type { DateManager } from './hours/DateManager.ts';
 
@@ -121,18 +127,20 @@ export class SelectedDutyStatusEvent {
     return this.shown.events?.find(({ id }) => id !== null && id === event.id) ?? null;
   }
 
-  /** What was recorded while the selected status lasted, from its time in the form on; null when that isn't known. */
+  /** What stands under the selected status as it is in the form; null when that isn't known. */
   recordsOfSelected(): LogEvent[] | null {
     const { events } = this.shown;
     if (!events) return null;
-    const found = this.#selected && this.findInEvents(this.#selected);
+    const selected = this.#selected;
+    const found = selected && this.findInEvents(selected);
     if (!found) {
       console.error('Could not find selected duty status event, child events will not be shown!');
       return null;
     }
-    const next = events[events.indexOf(found) + 1];
-    const end = next ? (next.time ?? 0) - 1 : this.dates.selectedDayEnd();
-    return this.cache.nonDutyEventsInRange(this.#selected?.time ?? 0, end);
+    const changes = events.map((event) => (event === found ? selected : event));
+    changes.sort((a, b) => latestFirst(b, a));
+    const records = this.cache.nonDutyEventsInRange(0, this.dates.selectedDayEnd());
+    return records.filter((record) => periodOfRecord(record, changes) === selected);
   }
 }
 

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { storedSettings } from '../../hos/testing/logDays.ts';
-import { DriverLog, DutyStatusLogEvent } from '../../records/index.ts';
+import { DriverLog, DutyStatusLogEvent, FuelLogEvent } from '../../records/index.ts';
 import { DateManager } from '../../services/hours/DateManager.ts';
 import { HoursOfServiceManager } from '../../services/hours/HoursOfServiceManager.ts';
-import { SelectedDutyStatusEvents } from '../../services/selections.ts';
+import { SelectedDutyStatusEvent, SelectedDutyStatusEvents } from '../../services/selections.ts';
 import { at, event, TestPhone, zone } from '../../services/testing/phone.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { judgeLog } from './selectedDay.ts';
 
-test('line, rows and totals agree on which of two changes at one instant is in force', () => {
+test('line, rows, totals and form agree on which of two changes at one instant is in force', () => {
   const { cache, clock, events, toCome } = new TestPhone();
   const settings = {
     ...storedSettings({ 'terminal.timezone': zone }),
@@ -30,6 +30,7 @@ test('line, rows and totals agree on which of two changes at one instant is in f
   ] as const) {
     cache.add(event(DutyStatusLogEvent, { time: at(time), status }));
   }
+  cache.add(event(FuelLogEvent, { time: at('20 08:00') }));
   const selectedDutyStatusEvents = new SelectedDutyStatusEvents();
   const app = { cache, dates, hos, selectedDutyStatusEvents } as unknown as AppServices;
 
@@ -37,4 +38,11 @@ test('line, rows and totals agree on which of two changes at one instant is in f
   const inForce = day.events[1]?.status;
   expect(periods[1]?.status).toBe(inForce);
   expect(summary?.drivingHours(day.start)).toBe(inForce === 'Driving' ? 4 : 0);
+
+  const selected = new SelectedDutyStatusEvent(selectedDutyStatusEvents, cache, dates);
+  const recordsOnForms = periods.map(({ dutyStatusLogEvent }) => {
+    selected.setSelected(dutyStatusLogEvent);
+    return selected.recordsOfSelected()?.length;
+  });
+  expect(recordsOnForms).toEqual(periods.map(({ remarkEvents }) => remarkEvents?.length));
 });
