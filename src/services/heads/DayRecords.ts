@@ -47,10 +47,12 @@ function outermost(latestFirst: readonly DutyStatusLogEvent[], end: 'first' | 'l
   // A drive begins with the odometer of the stop before it, and may end on the next day.
   const until = end === 'first' || drive === 0 ? stop : drive;
   const atStop = until < 0 ? changes : changes.slice(0, until);
-  const read = atStop.filter(({ odometer }) => odometer !== null);
+  const hasOdometer = ({ odometer }: DutyStatusLogEvent) => odometer !== null;
+  const read = atStop.filter(hasOdometer);
   // Who corrects only the end of a drive leaves the number from before it at what follows.
   const left = end === 'last' && drive > 0 ? changes[drive]?.odometer : null;
-  return read.find(isReported) ?? read.find(({ odometer }) => odometer !== left) ?? read[0] ?? changes[0];
+  const atEnd = read.find(isReported) ?? read.find(({ odometer }) => odometer !== left);
+  return atEnd ?? changes.find(hasOdometer) ?? changes[0];
 }
 
 /** Reads in the records of a day what the head of its log has to say. */

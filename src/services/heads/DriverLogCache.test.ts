@@ -146,7 +146,7 @@ describe('the header of a new day', () => {
     });
   });
 
-  type Change = [time: string, status: DutyStatusLogEvent['status'], odometer: number, by?: 'device'];
+  type Change = [time: string, status: DutyStatusLogEvent['status'], odometer: number | null, by?: 'device'];
   const notRead: [name: string, changes: Change[], odometers: number[]][] = [
     [
       'left or typed at a stop',
@@ -177,6 +177,17 @@ describe('the header of a new day', () => {
         ['20 05:20', 'Driving', 1000],
         ['20 08:20', 'OnDutyNotDriving', 1160],
         ['20 08:30', 'SleeperBerth', 1000],
+      ],
+      [1000, 1160, 160],
+    ],
+    [
+      'that were emptied after the last drive',
+      [
+        ['20 05:00', 'OnDutyNotDriving', 1000],
+        ['20 05:20', 'Driving', 1000],
+        ['20 08:20', 'OnDutyNotDriving', 1160],
+        ['20 09:00', 'Driving', 1160],
+        ['20 09:10', 'OffDuty', null],
       ],
       [1000, 1160, 160],
     ],
@@ -474,6 +485,15 @@ describe('the head of a day that goes on', () => {
       expect(shownValues()?.[1]).toBe(300);
     },
   );
+
+  test('has the odometers that are entered after another phone has stored it without any', () => {
+    const start = change('20 07:00', 'Driving', null);
+    const empty = { beginningOdometerUnits: 'MILE', endingOdometerUnits: 'MILE' };
+    receive(new DriverLog({ uuid: 'far', assetUuid: driverUuid, time: today, timezone: zone, ...empty }));
+    correct(start, 1000);
+    change('20 12:00', 'OffDuty', 1240);
+    expect(shownValues()).toEqual(['', 240, 1000, 1240]);
+  });
 
   test('is not taken for typed where it comes before the records that say the same', () => {
     const numbers = {
