@@ -219,7 +219,9 @@ test('the driver takes over a truck that others may have driven', () => {
     status('', '20 08:00'),
   );
   const taken = ['18 07:00', '19 07:00', '19 11:00', '19 12:00'].map(at);
-  expect(cache.handovers()).toEqual(taken);
+  // He had given it back for the night.
+  const givenBack = at('17 18:00');
+  expect(cache.handovers()).toEqual([...taken, givenBack]);
   const dateAssigned = at('20 08:30');
   add(
     new DriverCodriver({ driverUuid, codriverUuid: 'Ben', dateAssigned }),
@@ -229,10 +231,10 @@ test('the driver takes over a truck that others may have driven', () => {
     status('', '20 10:00', 'SleeperBerth'),
     status('', '20 10:40', 'OffDuty'),
   );
-  expect(cache.handovers()).toEqual([...taken, at('20 11:00')]);
+  expect(cache.handovers()).toEqual([...taken, givenBack, at('20 11:00')]);
   const last = cache.list(DriverVehicle).at(-2) as DriverVehicle;
   cache.update(Object.assign(last.copy(), { dropoffTime: at('20 12:00') }));
-  expect(cache.handovers()).toEqual([...taken, at('20 12:00'), at('20 11:00')]);
+  expect(cache.handovers()).toEqual([...taken, givenBack, at('20 13:00'), at('20 11:00')]);
 });
 
 test('the next load is the open one that is due first, and only what waits can be picked up', () => {

@@ -243,7 +243,7 @@ export class LogCache extends EntityCache {
 
   /**
    * When the driver took over a power unit with an odometer that he hasn't read: another one, one that he had given back, or his
-   * own, which a co-driver may have driven while he rested. Where he has given back the last one, the next may be any.
+   * own, which a co-driver may have driven while he rested. An hour after he has given one back, the next may be any.
    */
   handovers(): number[] {
     const trucks = this.list(DriverVehicle).filter(({ vehicleType, vehicleUuid }) => {
@@ -257,8 +257,13 @@ export class LogCache extends EntityCache {
       const isKept = vehicleUuid === before?.vehicleUuid && time - (before.dropoffTime ?? time) <= hourMs;
       return before && !isKept ? [time] : [];
     });
-    const givenBack = trucks.at(-1)?.dropoffTime ?? [];
-    return [...taken, givenBack, ...this.#restsBesideCodriver()].flat();
+    // Who gives it back goes off duty only then, with its last odometer.
+    const givenBack = trucks.flatMap(({ dropoffTime }, index) => {
+      if (dropoffTime === null) return [];
+      const time = dropoffTime + hourMs;
+      return time < (trucks[index + 1]?.pickupTime ?? Number.POSITIVE_INFINITY) ? [time] : [];
+    });
+    return [...taken, ...givenBack, ...this.#restsBesideCodriver()];
   }
 
   /** An hour into each, as in a shorter one nobody takes the wheel. */
