@@ -55,6 +55,20 @@ const cases: [name: string, log: string, miles: number, otherTruckAt?: number][]
     360,
   ],
   [
+    'a co-driver who drives on before the driver has gone to rest',
+    'DR 6:00 1000, ON 10:00 1240, OF 10:30 1265, DR 17:00 1600, OF 19:00 1720',
+    360,
+    11.5,
+  ],
+  ['a drive of a lone driver that was never tapped', 'DR 6:00 1000, ON 10:00 1240, OF 10:30 1265', 265],
+  [
+    'such a drive, after which he gave the truck back',
+    'DR 6:00 1000, ON 10:00 1240, OF 10:30 1265, DR 17:00 1265, OF 19:00 1385',
+    385,
+    11.4,
+  ],
+  ['a drive that was tapped late', 'DR 6:00 1000, ON 10:00 1240, DR 10:45 1260, OF 13:00 1395', 395],
+  [
     'a stop that was entered the next morning, after "On Duty" had taken over the old number',
     'DR -10:00 1000, OF -6:00 1230, ON 6:00 1000, DR 6:15 1000, OF 10:00 1460',
     230,

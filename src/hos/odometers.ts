@@ -121,15 +121,18 @@ function canFollow(before: Reading, after: Reading, unit: DistanceUnit): boolean
 const isHandedOver = ({ latestPickup }: Reading, until: number, handovers: readonly number[]): boolean =>
   handovers.some((time) => time > latestPickup && time <= until);
 
-/** A device may have another odometer than the dashboard. Only what it tells is never left out. */
+/** A device may have another odometer than the dashboard. */
 const isOtherSource = (before: Reading, after: Reading, unit: DistanceUnit): boolean =>
-  Number.isFinite(before.slipsToLeaveOut) !== Number.isFinite(after.slipsToLeaveOut) &&
+  isReported(before.change) !== isReported(after.change) &&
   !isSameReading(before.odometer, after.odometer, unit);
 
 /** Others may have driven the vehicle while it stood for the driver, or he has taken another one. */
 function isOtherExpected(before: Reading, after: Reading, handovers: readonly number[]): boolean {
-  const hasStood = after.driven === before.driven && after.change.time - before.change.time > hourMs;
-  return hasStood || isHandedOver(before, after.latestPickup, handovers);
+  const { time } = after.change;
+  const hasStood = after.driven === before.driven;
+  // A co-driver may have driven on before the driver goes to rest, which counts as a handover an hour later.
+  const othersMayHaveDriven = time - before.change.time > hourMs || handovers.includes(time + hourMs);
+  return (hasStood && othersMayHaveDriven) || isHandedOver(before, after.latestPickup, handovers);
 }
 
 /** Finds the earlier reading that it follows best. Those in between are left out. */
