@@ -285,6 +285,47 @@ test('the log of a day off asks for no inspection', async ({ page }) => {
   await expect(field(page, 'violationMessage')).toBeEmpty();
 });
 
+test('violations for which there is room stay when the log is drawn again', async ({ page }) => {
+  await open(page, 'LogsPage');
+  await app.evaluate(({ cache, clock, dates, driverLogs }) => {
+    for (const inspection of cache.allLogEvents().filter(({ uuid }) => uuid === 'r0'))
+      cache.remove(inspection);
+    const zone = dates.getTerminalTimeZone();
+    const signature = { certificationTime: clock.now(), certificationTimezone: zone };
+    driverLogs.sign(dates.selectedDayStart(), zone, { ...signature, driverSignature: 'data:,' });
+  });
+  const errors = await page.evaluateHandle(() => {
+    const messages: string[] = [];
+    addEventListener('error', ({ message }) => messages.push(message));
+    return messages;
+  });
+  for (const count of [1, 2, 3, 4]) {
+    await app.evaluate(({ cache, dates }, count) => {
+      // Nobody fuels in the berth.
+      const fueling = cache
+        .allLogEvents()
+        .find(({ uuid }) => uuid === 'r1')
+        ?.copy();
+      const time = dates.selectedDayStart() + count * 600_000;
+      if (fueling) cache.add(Object.assign(fueling, { id: null, uuid: `new ${count}`, time }));
+    }, count);
+    await expect(field(page, 'badges')).toHaveText('R'.repeat(count + 1));
+  }
+  // From a log without violations to one with some.
+  const wrong = await app.evaluateHandle(({ cache }) => {
+    const records = cache.allLogEvents().filter(({ uuid }) => /^(r|new )\d/.test(uuid ?? ''));
+    for (const record of records) cache.remove(record);
+    return records.map((record) => Object.assign(record.copy(), { id: null }));
+  });
+  await expect(field(page, 'badges')).toBeHidden();
+  await app.evaluate(({ cache }, records) => {
+    for (const record of records) cache.add(record);
+  }, wrong);
+  await expect(field(page, 'badges')).toHaveText('RRRRR');
+  // The app takes each for a lost connection.
+  expect(await errors.jsonValue()).toEqual([]);
+});
+
 test('what is recorded right after a change that was rounded up is on the log of the day', async ({
   page,
 }) => {

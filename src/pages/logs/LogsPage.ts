@@ -49,12 +49,11 @@ export class LogsPage extends DayView {
     dutyStatusList: rowList,
   });
   #judged: SelectedDay | null = null;
+  readonly #widths = new ResizeObserver(() => this.#showViolations());
 
   constructor(app: AppServices) {
     super(app);
-    const widths = new ResizeObserver(() => this.#showViolations());
-    widths.observe(this.view.badges);
-    this.owner.own(() => widths.disconnect());
+    this.owner.own(() => this.#widths.disconnect());
   }
 
   protected override onDone(): void {
@@ -76,7 +75,11 @@ export class LogsPage extends DayView {
     show(badges, violations.length > 0);
     violationMessage.replaceChildren(badges, ...this.#missing(judged));
     this.#judged = judged;
+    // At once: badges that only come when they are measured change their own height, an error of the page.
     this.#showViolations();
+    // What stands beside them has no size yet. They are measured anew even if they end up as wide as before.
+    this.#widths.disconnect();
+    this.#widths.observe(badges);
     const isFaultless = summary !== null && violations.length === 0;
     show(certifiedIcon, !!this.log.driverSignature && isFaultless);
     dutyStatusList.rows = periods
