@@ -15,7 +15,7 @@ const cases: [name: string, mask: string, steps: string[], shown: string, value:
   ['is its whole text once it is full', phone, ['5551234567'], '(555) 123-4567', '(555) 123-4567'],
   ['takes a formatted number', phone, ['(555) 123-4567'], '(555) 123-4567', '(555) 123-4567'],
   ['keeps five digits of a longer code', '#####', ['12a3456'], '12345', '12345'],
-  ['has no room for small letters', canadian, ['k1a'], '___ ___', ''],
+  ['takes small letters for capitals', canadian, [...'k1a0b1'], 'K1A 0B1', 'K1A 0B1'],
   ['takes the last character away, wherever the caret stands', phone, ['555123', 'back →(55|) 123-____'], '(555) 12_-____', '55512'],
   ['ignores Delete', phone, ['555', 'del →|555) ___-____'], '(555) ___-____', '555'],
   ['is emptied as a whole', phone, ['5551234567', '→'], '(___) ___-____', ''],

@@ -93,9 +93,10 @@ export class Mask {
     }
   }
 
-  /** Those that fit somewhere. */
+  /** Those that fit somewhere. Not every keyboard writes capitals by itself. */
   #charactersOf(text: string): string[] {
-    const all = this.mask === phoneMask ? text.replace(countryCode, '') : text;
+    const national = this.mask === phoneMask ? text.replace(countryCode, '') : text;
+    const all = this.mask.includes('A') ? national.toUpperCase() : national;
     return [...all].filter((character) => this.#tests.some((test) => test.test(character)));
   }
 
