@@ -21,14 +21,14 @@ const chooserIsUp = (page: Page) => expect(page.locator('ion-modal')).toBeFocuse
 
 /** Turns a wheel by a key. It counts where it has stopped only a quarter of a second later, whatever was pressed since. */
 async function turn(wheel: Locator, key: string): Promise<void> {
-  const counted = wheel.evaluate(
-    (wheel) =>
-      new Promise((counted) => {
-        wheel.addEventListener('scrollend', () => setTimeout(counted, 300), { once: true });
-      }),
-  );
+  // Listens before the key is pressed: a wheel may stop at once.
+  const turned = await wheel.evaluateHandle((wheel) => ({
+    counted: new Promise((counted) => {
+      wheel.addEventListener('scrollend', () => setTimeout(counted, 300), { once: true });
+    }),
+  }));
   await wheel.press(key);
-  await counted;
+  await turned.evaluate(({ counted }) => counted);
 }
 
 /** The button inside an item, which takes the focus of a row that opens something. */
