@@ -153,6 +153,32 @@ test('who has driven beside an engine device, and goes off duty again, finds tha
   await expect(choices).toHaveText(['Off Duty', 'Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
 });
 
+test('a record that is made after a drive that waits to be accepted stands under its status', async ({
+  page,
+}) => {
+  const app = await open(page, { log: 'ON 1:00 DR 7:00 ON 1:00 OF 7:00' });
+  await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
+  await app.evaluate(async ({ cache, clock, daos }) => {
+    const path = '/src/records/index.ts';
+    const { DutyStatusNotification } = (await import(path)) as typeof import('../../src/records/index.ts');
+    for (const [status, minutes] of [
+      ['Driving', 90],
+      ['OnDutyNotDriving', 5],
+    ] as const) {
+      const time = clock.now() - minutes * 60_000;
+      cache.add(daos.Notification.persist(new DutyStatusNotification({ time, status })), 'server');
+    }
+  });
+  const found = await app.evaluate(async ({ cache, clock, daos, hos }) => {
+    const path = '/src/records/index.ts';
+    const { FuelLogEvent } = (await import(path)) as typeof import('../../src/records/index.ts');
+    const now = clock.now();
+    cache.add(daos.LogEvent.persist(new FuelLogEvent({ time: now - 60_000 })), 'server');
+    return hos.violationsOfDay(now, now).map(({ short_message }) => short_message);
+  });
+  expect(found).not.toContain('R');
+});
+
 test('a record that comes in while the dashboard is shown appears on it, at its time', async ({ page }) => {
   const app = await open(page);
   await expect(page.locator('.timeline-row')).toHaveCount(5);

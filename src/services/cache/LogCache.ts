@@ -127,6 +127,13 @@ export class LogCache extends EntityCache {
     return this.dutyStatusEvents().filter(isWithin(start, end));
   }
 
+  /** Among which records stand: also those that wait to be accepted. */
+  statusesBetween(start: number, end: number): DutyStatusLogEvent[] {
+    const told = this.list(DutyStatusNotification).filter(isWithin(start, end));
+    const waiting = told.map(({ status, time }) => new DutyStatusLogEvent({ status, time }));
+    return [...waiting, ...this.dutyStatusEventsBetween(start, end)];
+  }
+
   /** The change of status that counts now. */
   latestDutyStatus(): DutyStatusLogEvent | null {
     return this.dutyStatusAt(latestChangeTime(this.with.clock.now()));

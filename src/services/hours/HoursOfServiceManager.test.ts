@@ -24,6 +24,7 @@ function manager(
   changesOfDuty = log,
   now = day + 5 * dayMs,
 ) {
+  const changesBetween = (start: number, end: number) => changesOfDuty.filter(isWithin(start, end)).reverse();
   return new HoursOfServiceManager({
     clock: new FakeClock(now),
     settings: { ...storedSettings(stored), isMetricUnits: () => false },
@@ -33,7 +34,8 @@ function manager(
       minDays: 15,
       handovers: () => [],
       nonDutyEventsInRange: (start, end) => records.filter(isWithin(start, end)),
-      dutyStatusEventsBetween: (start, end) => changesOfDuty.filter(isWithin(start, end)).reverse(),
+      dutyStatusEventsBetween: changesBetween,
+      statusesBetween: changesBetween,
     },
   });
 }

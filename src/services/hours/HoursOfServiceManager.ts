@@ -33,7 +33,7 @@ interface JudgingSurroundings {
   readonly dates: Pick<DateManager, 'getTerminalTimeZone'>;
   readonly cache: Pick<
     LogCache,
-    'dutyStatusEventsBetween' | 'handovers' | 'minDays' | 'nonDutyEventsInRange'
+    'dutyStatusEventsBetween' | 'handovers' | 'minDays' | 'nonDutyEventsInRange' | 'statusesBetween'
   >;
   readonly toCome: Pick<StillToCome, 'has'>;
 }
@@ -80,7 +80,7 @@ export class HoursOfServiceManager {
 
       const records = cache.nonDutyEventsInRange(start, end);
       // The status of the last one may have been rounded up past midnight.
-      result.add(recordViolations(records, cache.dutyStatusEventsBetween(0, end + quarterHour)));
+      result.add(recordViolations(records, cache.statusesBetween(0, end + quarterHour)));
       return result;
     });
   }

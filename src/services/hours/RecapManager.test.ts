@@ -42,10 +42,12 @@ function phone(now: string, history: string, start = midnight) {
     dayEndDaysAhead: (days: number) => endOfDayInZone(day(days), zone),
     validationEndInTerminalZone: () => clock.now(),
   };
+  const changesBetween = (from: number, to: number) => newestFirst.filter(isWithin(from, to));
   const cache = {
     minDays: 15,
     latestDutyStatus: () => newestFirst[0] ?? null,
-    dutyStatusEventsBetween: (from: number, to: number) => newestFirst.filter(isWithin(from, to)),
+    dutyStatusEventsBetween: changesBetween,
+    statusesBetween: changesBetween,
     handovers: () => [],
     nonDutyEventsInRange: (from: number, to: number) => records.filter(isWithin(from, to)),
   };

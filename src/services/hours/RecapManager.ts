@@ -6,6 +6,7 @@ import {
   DriverCargoManifest,
   DriverSetting,
   DutyStatusLogEvent,
+  DutyStatusNotification,
   LogEvent,
   type RecordBase,
 } from '../../records/index.ts';
@@ -149,5 +150,6 @@ const remindersOf = (violation: number) =>
 /** Other records count, too: one that does not belong under its duty status is a violation. */
 const decidesAboutToday = (entity: RecordBase | null) =>
   entity instanceof LogEvent ||
+  entity instanceof DutyStatusNotification ||
   entity instanceof DriverCargoManifest ||
   (entity instanceof DriverSetting && judgingSettings.has(entity.key));

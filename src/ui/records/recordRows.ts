@@ -72,7 +72,7 @@ export function recordRows(app: AppServices, records: readonly LogEvent[], isOfO
 function recordRow(app: AppServices, record: LogEvent, time: string): Row {
   const { belongsIn, title } = recordKind(record);
   const [description, additional] = details(app, record);
-  const status = wrongStatusOf(record, app.cache.dutyStatusEvents());
+  const status = wrongStatusOf(record, app.cache.statusesBetween(0, Number.POSITIVE_INFINITY));
   // The list may be drawn anew while the driver reads.
   const warn = () => alert(new Owner(), 'Wrong duty status.', wrongStatusText(time, status, belongsIn));
   return {
