@@ -153,9 +153,7 @@ test('who has driven beside an engine device, and goes off duty again, finds tha
   await expect(choices).toHaveText(['Off Duty', 'Sleeper Berth', 'Driving', 'On Duty', 'Other', 'Cancel']);
 });
 
-test('a record that is made after a drive that waits to be accepted stands under its status', async ({
-  page,
-}) => {
+test('a drive that waits to be accepted has ended the rest before it', async ({ page }) => {
   const app = await open(page, { log: 'ON 1:00 DR 7:00 ON 1:00 OF 7:00' });
   await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
   await app.evaluate(async ({ cache, clock, daos }) => {
@@ -169,6 +167,8 @@ test('a record that is made after a drive that waits to be accepted stands under
       cache.add(daos.Notification.persist(new DutyStatusNotification({ time, status })), 'server');
     }
   });
+  await page.clock.runFor(1000);
+  await expect(page.getByText('Right Now: On Duty')).toBeVisible();
   const found = await app.evaluate(async ({ cache, clock, daos, hos }) => {
     const path = '/src/records/index.ts';
     const { FuelLogEvent } = (await import(path)) as typeof import('../../src/records/index.ts');
@@ -177,6 +177,15 @@ test('a record that is made after a drive that waits to be accepted stands under
     return hos.violationsOfDay(now, now).map(({ short_message }) => short_message);
   });
   expect(found).not.toContain('R');
+  await page.getByRole('button', { name: "What's Next?" }).click();
+  await expect(page.getByRole('button', { name: 'On Duty', exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Other' }).click();
+  await expect(page.getByRole('button', { name: 'Fuel', exact: true })).toBeVisible();
+
+  // He has driven for himself, and takes out his phone when he begins work.
+  await page.clock.fastForward('08:00:00');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(page.getByText('Right Now: Off Duty')).toBeVisible();
 });
 
 test('a record that comes in while the dashboard is shown appears on it, at its time', async ({ page }) => {

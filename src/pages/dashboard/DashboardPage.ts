@@ -15,6 +15,7 @@ import {
   Notification,
 } from '../../records/index.ts';
 import type { AppEventDetails } from '../../services/events.ts';
+import { statusAfterRest } from '../../services/hours/changeTimes.ts';
 import type { RepeatingTask } from '../../services/TaskManager.ts';
 import { formatInZone, zoneAbbreviation } from '../../time/formats.ts';
 import { endOfDayInZone, sameZone, startOfDate, startOfDayInZone } from '../../time/zones.ts';
@@ -147,7 +148,9 @@ export class DashboardPage extends Page {
     visit.own(() => tasks.removeTask(this.#clock));
     const refresh = () => this.#refreshTimeline();
     visit.listen(window, 'resize', visit.debounce(refreshDelay, refresh));
-    const types = [LogEvent, DriverVehicle, DriverTrip, DriverCargoManifest];
+    // A phone that has slept shows the status of the evening before.
+    visit.listen(document, 'visibilitychange', refresh);
+    const types = [LogEvent, DriverVehicle, DriverTrip, DriverCargoManifest, Notification];
     refreshOnChange(this.app.events, visit, { types, delay: refreshDelay }, refresh);
 
     visit.own(showFooter('footer-2', this.#cards.element));
@@ -247,7 +250,9 @@ export class DashboardPage extends Page {
     this.view.timeline.rows = periods.map((period) =>
       periodOf(period, (record) => (record ? openRecord(this.app, record, null) : this.#openDay(period))),
     );
-    this.#status = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');
+    const logged = periods[0]?.status ?? (toCome.has('log') ? null : 'OffDuty');
+    // Whoever reads that he still rests would not log that he rests again.
+    this.#status = statusAfterRest(cache, clock.now()) ?? logged;
     this.#cards.showDutyStatus(this.#status);
   }
 

@@ -6,7 +6,7 @@ import {
   VehicleInspectionLogEvent,
   vehicleIcon,
 } from '../../records/index.ts';
-import { hasEngineDevice } from '../../services/hours/changeTimes.ts';
+import { hasEngineDevice, statusAfterRest } from '../../services/hours/changeTimes.ts';
 import type { AppServices } from '../../ui/AppServices.ts';
 import { presentPlace } from '../../ui/forms/hereAndNow.ts';
 import type { Owner } from '../../ui/owner.ts';
@@ -43,7 +43,7 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
     choices.push({ text: 'Vehicle Inspection', icon: 'clipboard-check', choose });
   }
   for (const [next, text] of Object.entries(statusNames) as [DutyStatus, string][]) {
-    if (next === status && !mayBeOver(app, status)) continue;
+    if (next === status && !mayBeMissing(app, status)) continue;
     const choose = () => changeStatus(app, owner, next);
     choices.push({ text, icon: statusIcon(next), status: next, choose });
   }
@@ -62,7 +62,8 @@ export async function askWhatsNext(app: AppServices, owner: Owner, status: DutyS
 }
 
 /** A drive that the engine device has noticed may have ended the rest, and the log not have it yet. */
-const mayBeOver = ({ cache }: AppServices, status: DutyStatus) => isResting(status) && hasEngineDevice(cache);
+const mayBeMissing = ({ cache, clock }: AppServices, status: DutyStatus) =>
+  isResting(status) ? hasEngineDevice(cache) : statusAfterRest(cache, clock.now()) !== null;
 
 /** As long as the log is still to come, nobody can say so. */
 const lacksPowerUnit = ({ cache, toCome }: AppServices) =>

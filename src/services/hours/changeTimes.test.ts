@@ -13,7 +13,7 @@ import { formatInZone } from '../../time/formats.ts';
 import { minuteMs } from '../../time/zones.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import { at, driverUuid, event, TestPhone, zone } from '../testing/phone.ts';
-import { addProposed, addReported, timeOfNewStatus } from './changeTimes.ts';
+import { addProposed, addReported, statusAfterRest, timeOfNewStatus } from './changeTimes.ts';
 import { toLogEvent } from './notificationEvents.ts';
 
 /** A phone whose log has these taps from then on: "DR 0:17 SB 0:00". */
@@ -294,4 +294,20 @@ test('what was reported gives way to no other report', () => {
   addReported(cache, reported('OnDutyNotDriving', '20 08:15'));
   addReported(cache, reported('Driving', '20 08:10'));
   expect(cache.dutyStatusEvents().map(({ status }) => status)).toEqual(['OnDutyNotDriving', 'Driving']);
+});
+
+test.each<[taps: string, told: string, shown: DutyStatus | null]>([
+  ['OF 0:00', 'Driving 08:40 OnDutyNotDriving 11:50', 'OnDutyNotDriving'],
+  ['OF 0:00', 'Driving 11:40', 'Driving'],
+  ['OF 4:00 SB 0:00', 'Driving 08:40 OnDutyNotDriving 11:50', null],
+  ['OF 0:00', 'OnDutyNotDriving 08:01', null],
+  ['ON 0:00', 'Driving 08:40 OnDutyNotDriving 11:50', null],
+  // He has driven for himself, and would not log that his work begins.
+  ['OF 0:00', 'Driving 08:40 OnDutyNotDriving 09:00', null],
+])('after "%s", and "%s" waits to be accepted, the driver reads %s', (taps, told, shown) => {
+  const { cache, clock } = phoneWith(taps, '20 08:00');
+  clock.advance(at('20 15:30') - clock.now());
+  for (const [, status, time] of told.matchAll(/(\w+) (\S+)/g))
+    cache.add(new DutyStatusNotification({ time: at(`20 ${time}`), status: status as DutyStatus }));
+  expect(statusAfterRest(cache, clock.now())).toBe(shown);
 });

@@ -9,8 +9,14 @@ import {
 import { roundedTimes } from '../../hos/recordChecks.ts';
 import { isReported, reportedTime } from '../../hos/reports.ts';
 import type { Clock } from '../../platform/clock.ts';
-import { DutyStatusLogEvent, DutyStatusNotification, LogEvent } from '../../records/index.ts';
-import { minuteMs, truncateToMinute } from '../../time/zones.ts';
+import {
+  type DutyStatus,
+  DutyStatusLogEvent,
+  DutyStatusNotification,
+  LogEvent,
+  latestFirst,
+} from '../../records/index.ts';
+import { hourMs, minuteMs, truncateToMinute } from '../../time/zones.ts';
 import type { LogCache } from '../cache/LogCache.ts';
 import type { DateManager } from './DateManager.ts';
 import type { HoursOfServiceManager } from './HoursOfServiceManager.ts';
@@ -19,6 +25,8 @@ import { withdraw } from './notificationEvents.ts';
 /** In whole minutes: half a quarter of an hour. */
 const mostRounded = 8 * minuteMs;
 const halfHour = 30 * minuteMs;
+/** Whose truck has stood for longer has rested, whatever the drive before that was for. */
+const longestStop = 6 * hourMs;
 
 interface Surroundings {
   readonly cache: LogCache;
@@ -36,6 +44,17 @@ export const hasEngineDevice = (cache: LogCache): boolean =>
   cache.driverSetting('automatic.logging')?.value === 'Automatic' ||
   cache.list(DutyStatusNotification).length > 0 ||
   cache.dutyStatusEvents().some(isReported);
+
+/** What the engine device has last told, where a drive that waits to be accepted has ended the rest in the log; else null. */
+export function statusAfterRest(cache: LogCache, now: number): DutyStatus | null {
+  const logged = cache.latestDutyStatus();
+  if (logged && !isResting(logged.status)) return null;
+  const restIsOver = ({ time }: DutyStatusNotification) => (time ?? 0) >= (logged?.time ?? 0) + minuteMs;
+  const told = cache.list(DutyStatusNotification).filter(restIsOver).sort(latestFirst);
+  const hasDriven = told.some(({ status }) => isDriving(status));
+  const [latest] = told;
+  return latest && hasDriven && now - (latest.time ?? 0) < longestStop ? latest.status : null;
+}
 
 /** When a change of status happens that is entered now: always after the latest one. */
 export function timeOfNewStatus(app: Surroundings): number {
